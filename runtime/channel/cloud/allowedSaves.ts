@@ -89,7 +89,7 @@ async function leaveAlone(
   const { schema, intProps } = document
   const rows = findRows(session, schema, 'load', siblings)
   if (document.inserted || !rows) return false
-  const stored = await findStored(document, namedKeys(document).at(-1), false)
+  const stored = await findStored(document, namedKeys(document).at(-1))
   if (!stored) return leaveOut(document)
   if (isChanged(document)) return false
   const fits = (conditions: RowConditions): boolean => holds(conditions, (name) => stored.getColumn(name))
@@ -144,7 +144,9 @@ async function keepToColumns(
   const isStored = schema.dmCode !== undefined
   if (columns === 'all' && !(isUpdate && isStored)) return
   const stored =
-    operation === 'insert' ? undefined : (known ?? (await findStored(document, namedKeys(document).at(-1))))
+    operation === 'insert'
+      ? undefined
+      : (known ?? (await findStored(document, namedKeys(document).at(-1), true)))
   if (isStored && operation !== 'insert') document.intProps.found = stored?.getDNA() ?? null
   // A change fails by itself, and tells which one of a list is gone. But what is new below a document would stay without it.
   const failsLater = columns === 'all' && document.updated

@@ -172,11 +172,9 @@ export async function mustOwn(
   if (!isLoad && !holds(conditions, sent)) throw new RefusedError(schema, operation)
   const isChange = operation === 'update' || operation === 'delete'
   const refusal = (): RefusedError => new RefusedError(schema, operation, isChange ? GONE : undefined)
-  // What makes a document the visitor's must still do so when he has changed it, or something below it.
-  const isHeld = isChange && document.isModified() && conditions.some((condition) => condition !== siblings)
   let found: Document | undefined
   for (const key of namedKeys(document)) {
-    const stored = await findStored(document, key, isHeld || undefined)
+    const stored = await findStored(document, key, isChange)
     if (stored && !holds(conditionsBefore, (name) => stored.getColumn(name))) throw refusal()
     found = stored ?? found
   }
@@ -209,15 +207,18 @@ export function holdsInJson(
   })
 }
 
+/**
+ * `isForSave`: others can't change what the save changes, or what stands above it, until that is stored. So the document stays its
+ * user's, and hooks compare with what they replace.
+ */
 export async function findStored(
   document: Document,
   key: Json | undefined,
-  // Phones with copies hear whose the document was. Nobody may give it to somebody else before that is stored.
-  isHeld = document.schema.optimisticLocking || document.schema.services.includes('synchronization'),
+  isForSave = false,
 ): Promise<Document | undefined> {
   if (!key) return undefined
   const stored = new document.class(document.app, key)
-  if (isHeld && document.schema.dmCode && stored.dataStore) await lockRow(stored)
+  if (isForSave && document.isModified() && document.schema.dmCode && stored.dataStore) await lockRow(stored)
   return (await stored.load({ childLevel: 0, reload: true })) ? stored : undefined
 }
 

@@ -235,6 +235,11 @@ function register(application: Application): void {
       load: 'everybody',
       insert: { rows: 'everybody', columns: 'all' },
       update: { rows: 'everybody', columns: 'all' },
+      async onSave(order, phase) {
+        if (phase !== 'beforeSave') return
+        seen.push(String(order.getOriginalValue('Name')), order.Name!)
+        await new Promise((resolve) => setTimeout(resolve, 20))
+      },
     }),
     cloudPart(Line, {
       load: 'parent',
@@ -368,6 +373,14 @@ test('hooks see what is changed or deleted as it was stored', async () => {
     await DO.sendCommand({ id: 'remoteSave', doc })
   }
   expect([seen, (await stored()).at(-1)]).toEqual([['own', 'new'], 'plan'])
+})
+
+test('of two who change the same at once, each replaces what the other one’s hook has seen', async () => {
+  const orders = await Promise.all([1, 2].map(async () => (await Order.loadByKey(await connect(), 't1'))!))
+  orders.forEach((order, i) => (order.Name = `New ${i}`))
+  expect(await Promise.all(orders.map((order) => order.save()))).toEqual([true, true])
+  const [old, first, before, last] = seen
+  expect([old, before, last]).toEqual(['Old', first, (await stored())[0]])
 })
 
 test('a save brings back what belongs to a key that it has changed', async () => {
