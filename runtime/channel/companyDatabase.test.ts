@@ -130,7 +130,16 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<Company> {
       }
       registerCloudParts(application, [
         cloudPart(Treasure, { load: [{}, 'hasCellarKey', { Name: 'wines' }] }),
-        cloudPart(Wine, { load: 'user', update: { rows: 'user', columns: ['In stock'] } }),
+        cloudPart(Wine, {
+          load: 'user',
+          update: { rows: 'user', columns: ['In stock'] },
+          async onSave(_wine, phase) {
+            // Until the save has ended, nobody else changes what this hook sees.
+            const change = 'select from "Wine" for update nowait'
+            if (phase === 'beforeSave')
+              await expect(database.executeSQL(change, true)).rejects.toThrow('could not obtain lock')
+          },
+        }),
         cloudPart(Stock, { load: 'everybody' }),
         cloudPart(Line, { load: 'everybody', insert: { rows: 'parent', columns: 'all' } }),
         cloudPart(Invoice, {

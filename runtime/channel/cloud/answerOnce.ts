@@ -10,7 +10,7 @@ import { field, op, param, set, table } from '../../database/query'
 import type { QueryToken } from '../../database/query'
 import type { TableDefinition } from '../../database/schema/definition'
 import { databaseForNotes } from '../../database/otherDatabases'
-import { StatementError, UnknownOutcomeError } from '../../database/statementError'
+import { hasUnknownOutcome, StatementError, UnknownOutcomeError } from '../../database/statementError'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { RefusedError } from './documentAccess'
@@ -74,7 +74,7 @@ export async function answerOnce(
       const isElsewhere = notes !== store
       if (!known && isElsewhere) await note(notes, id, { [BEGUN]: true })
       hasBegun = true
-      if (!known) return doRequest(session, notes, id, request, isElsewhere)
+      if (!known) return doRequest(session, store, notes, id, request)
       if (hasAnswer(known)) return known.answer
       throw new StatusError('Nobody can tell whether this was saved: load the data again', GONE)
     })
@@ -96,21 +96,25 @@ class NotStored extends Error {
   }
 }
 
-/** `isElsewhere`: the request changes another database than that of the notes, and has a note already. */
+/** A request that changes another database than that of the notes has a note already. */
 async function doRequest(
   session: Session,
+  store: Database,
   notes: Database,
   id: string,
   request: () => Promise<Outcome>,
-  isElsewhere: boolean,
 ): Promise<unknown> {
+  const isElsewhere = notes !== store
   const write = isElsewhere ? complete : note
   let isStoredElsewhere = false
   try {
     return await despiteDeadlocks(session, () =>
       notes.transaction(async () => {
-        const { answer, isStored } = await request()
-        if (!isStored) throw new NotStored(answer)
+        const answer = await store.transaction(async () => {
+          const outcome = await request()
+          if (!outcome.isStored) throw new NotStored(outcome.answer)
+          return outcome.answer
+        })
         isStoredElsewhere = isElsewhere
         await write(notes, id, answer)
         return answer
@@ -123,7 +127,7 @@ async function doRequest(
       // The request was stored, and only the answer to the commit was lost.
       const known = await findNote(notes, id)
       if (known && hasAnswer(known)) return known.answer
-      if (isStoredElsewhere) throw error
+      if (isStoredElsewhere || (isElsewhere && hasUnknownOutcome(error))) throw error
       await write(notes, id, null)
     } catch (cause) {
       throw new UnknownOutcomeError(cause)
