@@ -8,6 +8,8 @@ import type { RemElem } from './remElem'
 import { TreeNode } from './treeNode'
 
 const INNER = Symbol('inner')
+/** The page tells only those who listen how its user has scrolled. So the same value again may still move it. */
+const SCROLLED: ReadonlySet<string | symbol> = new Set(['scrollTop', 'scrollLeft'])
 
 /** The node's whole inline style, as browsers name it. An empty one clears what came as CSS text. */
 export const WHOLE_STYLE = 'cssText'
@@ -55,7 +57,7 @@ const elementTraps: ProxyHandler<RemElem> = {
 }
 
 function noteChange(element: RemElem, name: string | symbol, old: unknown, value: unknown): void {
-  if (!element.obs || value === old || typeof name === 'symbol') return
+  if (!element.obs || (value === old && !SCROLLED.has(name)) || typeof name === 'symbol') return
   if (isInternal(name) && name !== 'animations') return
   if (typeof value === 'function' && !old && name.startsWith('on')) {
     const text = `${element.pid ?? element.id} never calls its ${name}: it was set after the page had got the element`

@@ -111,6 +111,14 @@ test('the changes of one handler become one command for each element, with the l
   expect(warn.mock.calls).toEqual([[page.title.id, expect.stringContaining('never calls its onClick')]])
 })
 
+test('a list goes back to its top whenever the app says so: its user may have scrolled it', async () => {
+  const { page, sent } = await openShop()
+  for (const _search of ['first', 'second']) {
+    page.scrollTop = 0
+    expect(await sent()).toMatchObject([{ obj: page.id, cnt: { scrollTop: 0 } }])
+  }
+})
+
 test('changes travel in short names to a renderer on another machine', async () => {
   const { page, sent } = await openShop(false)
   page.title.className = 'x'
