@@ -6,6 +6,7 @@ import { openTown, Shop, Tag } from '../../test/support/town'
 import type { Town } from '../../test/support/town'
 import { createView } from '../view/createView'
 import { box, input, screenOf } from '../view/design'
+import { handleEvents } from '../session/eventHandling'
 import { Collection } from './collection'
 
 class Shops extends screenOf('Shops', {
@@ -193,13 +194,14 @@ test('lists keep what they show when it can’t be loaded again, whichever of th
   }
 })
 
+async function store(Name: string, Text: string): Promise<void> {
+  const shop = new Shop(town.session, { Name })
+  shop.inserted = true
+  shop.tags.insert({ Text })
+  expect(await shop.save()).toBe(true)
+}
+
 test('a list inside a row keeps what somebody types when the list around it is loaded again', async () => {
-  const store = async (Name: string, Text: string): Promise<void> => {
-    const shop = new Shop(town.session, { Name })
-    shop.inserted = true
-    shop.tags.insert({ Text })
-    expect(await shop.save()).toBe(true)
-  }
   await store('Da Ugo', 'riso')
   const view = createView(Shops, town.session)
   view.show()
@@ -231,4 +233,26 @@ test('a list inside a row keeps what somebody types when the list around it is l
   view.shops.orderBy = 'Name'
   const titles = (): unknown[] => view.texts().map((texts) => (texts as unknown[])[0])
   await expect.poll(titles).toEqual(view.shops.uiRows.map((row) => row?.Name))
+})
+
+test('a tap in a list inside a row leaves that there, though the row isn’t shown again yet', async () => {
+  await store('Da Ada', 'pane')
+  const view = createView(Shops, town.session)
+  view.show()
+  view.shops.orderBy = 'Name'
+  const load = (): Promise<unknown> => view.shops.load({ reload: true, childLevel: 1 })
+  const areShown = () =>
+    expect
+      .poll(() => view.texts())
+      .toEqual(view.shops.uiRows.map((shop) => [shop?.Name, shop?.tags.rows.map((tag) => tag?.Text)]))
+  await load()
+  await areShown()
+  const { tags } = view.list.elements![0] as typeof view.list.shop
+  const { id: obj } = tags.elements![0] as typeof tags.tag
+  await store('Da Zoe', 'riso')
+  await load()
+  view.shops.orderBy = 'Name desc'
+  handleEvents(town.session, { sid: '', content: [{ obj, id: 'onClick', recordTurn: 0 }] })
+  await town.sent()
+  await areShown()
 })

@@ -40,7 +40,10 @@ export class RowUpdates implements SlicedWork {
 
   /** Somebody needs the row's element as it is about to be. */
   showAtOnce(row: DataRow): void {
-    if (this.waiting.delete(row)) this.update(row)
+    const { parent } = this.map
+    // The element stands in that of the row around it.
+    if (parent) parent.datamap?.rowUpdates.showAtOnce(parent)
+    if (!hasNoPlace(this.map) && this.waiting.delete(row)) this.update(row)
   }
 
   cancel(row: DataRow): void {
@@ -71,7 +74,7 @@ export class RowUpdates implements SlicedWork {
     // The row around a nested list must be shown first, because the list's elements stand in it.
     if (parent?.datamap?.rowUpdates.has(parent)) return true
     // The row around this list isn't shown. When it is, it asks for all rows of the list.
-    if ((parent?.datamap?.template && !parent.hasElement()) || isInTemplate(this.map)) this.waiting.clear()
+    if (hasNoPlace(this.map)) this.waiting.clear()
     for (const row of this.waiting) {
       this.waiting.delete(row)
       try {
@@ -142,6 +145,11 @@ export class RowUpdates implements SlicedWork {
       }
     })
   }
+}
+
+function hasNoPlace(map: DataMap): boolean {
+  const { parent } = map
+  return (parent?.datamap?.template && !parent.hasElement()) || isInTemplate(map)
 }
 
 /** Whether the list only stands in the template of the rows around it. Each of them has a copy, which shows its rows. */
