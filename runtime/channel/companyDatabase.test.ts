@@ -13,6 +13,7 @@ import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
 import type { TableDefinition } from '../database/schema/definition'
 import type { ServerDatabase } from '../database/server'
+import { UnknownOutcomeError } from '../database/statementError'
 import { cloudPart, registerCloudParts } from '../documents/cloudPart'
 import { Collection } from '../documents/collection'
 import { documentClass, registerDocuments } from '../documents/documentClass'
@@ -231,23 +232,35 @@ test.each([0, 7])(
   },
 )
 
-test('a save is not repeated when it is stored and the note of that is lost', async () => {
-  const { phone, cloudSession, database } = await openCompany('Postgres')
-  await database.executeSQL('create table "Invoice" ("Number" serial, "State" varchar)', false)
-  const added = new Invoice(phone, { Number: 0, State: 'open' })
-  added.inserted = true
-  await phone.sync!.connect()
-  const notes = cloudSession().getDefaultInstance('Own') as Database
-  const write = notes.write.bind(notes)
-  vi.spyOn(notes, 'write').mockImplementation((query) =>
-    query.type === 'u' ? Promise.reject(new Error('no database')) : write(query),
-  )
-  for (let attempt = 0; attempt < 2; attempt++) {
-    expect(await added.save()).toBe(false)
-    expect(added.getDocErrors()).toContain('Nobody can tell')
-  }
-  expect((await database.executeSQL('select * from "Invoice"', true)).rows).toHaveLength(1)
-})
+test.each(['the note of that', 'the answer to its commit'])(
+  'a save is not repeated when it is stored and %s is lost',
+  async (lost) => {
+    const { phone, cloudSession, database } = await openCompany('Postgres')
+    await database.executeSQL('create table "Invoice" ("Number" serial, "State" varchar)', false)
+    const added = new Invoice(phone, { Number: 0, State: 'open' })
+    added.inserted = true
+    await phone.sync!.connect()
+    const [notes, theirs] = ['Own', 'Company'].map(
+      (name) => cloudSession().getDefaultInstance(name) as Database,
+    )
+    const write = notes!.write.bind(notes)
+    const run = theirs!.transaction.bind(theirs)
+    if (lost === 'the note of that')
+      vi.spyOn(notes!, 'write').mockImplementation((query) =>
+        query.type === 'u' ? Promise.reject(new Error('no database')) : write(query),
+      )
+    else
+      vi.spyOn(theirs!, 'transaction').mockImplementation(async (routine) => {
+        await run(routine)
+        throw new UnknownOutcomeError(new Error('no database'))
+      })
+    for (let attempt = 0; attempt < 2; attempt++) {
+      expect(await added.save()).toBe(false)
+      expect(added.getDocErrors()).toContain('Nobody can tell')
+    }
+    expect((await database.executeSQL('select * from "Invoice"', true)).rows).toHaveLength(1)
+  },
+)
 
 test('records whose numbers are too long to be known exactly all come, and none of them is written', async () => {
   const { phone, database } = await openCompany('Postgres')
