@@ -308,8 +308,11 @@ function register(application: Application): void {
     cloudPart(Bloccata, {
       load: 'everybody',
       update: { rows: 'user', columns: ['Nome', 'Indirizzo'] },
-      onSave(shop, phase) {
+      async onSave(shop, phase) {
         if (phase === 'beforeSave') shop.OrdineMinimo = 10 / 3
+        // As a trigger of the database would.
+        const text = 'update "Negozio" set "Evidenza" = not "Evidenza"'
+        if (phase === 'afterSave') await shop.dataStore!.executeSQL(text, false)
       },
     }),
     cloudPart(Riservata, { load: own.rows, update: own, delete: own.rows }),

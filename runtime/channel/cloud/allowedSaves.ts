@@ -263,6 +263,21 @@ function mustBeAsRead({ application }: Session, document: Document, stored: Docu
   }
 }
 
+/**
+ * Gives stored documents what the database has made of their values: a trigger or a hook may have written into the same record.
+ * The phone's next save is compared with that.
+ */
+export async function takeStored(documents: readonly Document[]): Promise<void> {
+  for (const document of documents) {
+    const { schema, deleted } = document
+    if (!schema.optimisticLocking || deleted || document.isModified(0)) continue
+    const stored = await findStored(document, namedKeys(document).at(-1), false)
+    if (!stored) continue
+    for (const property of schema.properties)
+      if (property.isMaster()) keepValue(document, property.name, stored.getColumn(property.name))
+  }
+}
+
 /** Says which values a new document lacks because phones may not write them. A hook may have filled others. */
 export function explainMissing(session: Session, document: Document): void {
   const columns = findPart(session, document.schema)?.insert?.columns

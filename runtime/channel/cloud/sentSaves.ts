@@ -15,7 +15,7 @@ import { GoneError } from '../../documents/saving/refusal'
 import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
-import { explainMissing, mustAllowSave } from './allowedSaves'
+import { explainMissing, mustAllowSave, takeStored } from './allowedSaves'
 import { answerOnce, answerOrForget } from './answerOnce'
 import { mayWrite, RefusedError } from './documentAccess'
 import { visibleJson } from './documentFilter'
@@ -60,7 +60,8 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     if (given)
       return { result: given instanceof Document ? savedJson(session, given) : given, isStored: true }
     const isStored = await document.save(options)
-    if (!isStored) mustBeRefused(document)
+    if (isStored) await takeStored(document.getAllDocuments())
+    else mustBeRefused(document)
     if (!isStored) for (const saved of document.getAllDocuments()) explainMissing(session, saved)
     // The phone takes a document without errors for stored, also when a hook has stopped the save.
     if (!isStored && document.getDocErrors() === '') document.setError('The document was not saved')
@@ -120,7 +121,8 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
     }
     if (given) return { result: given, isStored: true }
     const ok = await collection.save(options)
-    if (!ok && !options.autoCommit) documents.forEach(mustBeRefused)
+    if (ok || options.autoCommit) await takeStored(collection.getAllDocuments())
+    else documents.forEach(mustBeRefused)
     const saved = collection.intoJSON(DOCUMENT_FORM) as unknown[]
     const coll = visibleJson(session, saved) as unknown[]
     // The phone would take the others out of its list.
