@@ -200,6 +200,7 @@ class Riservata extends documentClass(
     model: 'DBVyk',
     table: 'Negozio',
     properties: columnsOf(NegozioTable),
+    optimisticLocking: true,
     collections: { collTag: { of: 'Test.Etichetta', keys: { IDNegozio: 'IDCategoria' } } },
     remoteMethods: {},
   }),
@@ -553,6 +554,17 @@ test.each(['Indirizzo', 'Telefono'])(
     expect(await stored(code)).toMatchObject({ [column]: 'altro' })
   },
 )
+
+test('children come while somebody else saves their parent', async () => {
+  const code = await insertShop('Forno')
+  const { phone } = await connect(LOGIN)
+  const shop = (await Riservata.loadByKey(phone, code))!
+  await sql.query('begin; select from "Negozio" for update')
+  onTestFinished(async () => {
+    await sql.query('rollback')
+  })
+  await shop.collTag.load()
+})
 
 test('who may save is found out on the cloud, whatever the phone claims', async () => {
   const code = await insertShop('Forno')

@@ -6,6 +6,7 @@ import { documentClass, registerDocuments } from '../documentClass'
 import type { DocumentPlugin } from '../documentPlugin'
 import { defineSchema } from '../documentSchema'
 import type { SavePhase, SaveStep } from './documentSaving'
+import { lockRow } from './statements'
 import { Market, openTown, Owner, Shop, Tag } from '../../../test/support/town'
 import type { Town } from '../../../test/support/town'
 import { openSession } from '../../../test/support/session'
@@ -409,6 +410,11 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
       expect((await Market.loadByKey(town.session, Code, { childLevel: 1 }))?.tags.length).toBe(1)
     }
     town.statements()
+    await lockRow(market)
+    expect(town.statements().map((text) => /from "\w+"/.exec(text)?.[0])).toEqual([
+      'from "Shop"',
+      'from "Market"',
+    ])
     market.Stalls = 13
     await market.save()
     market.Name = 'Corso'

@@ -63,10 +63,10 @@ export function getDeleteQuery(document: Document, schema: DocumentSchema, given
   return { type: 'd', ...tableOf(schema), where: conditions(schema.keys, valueOf, schema, store) }
 }
 
-/** Keeps the document's row from others until the transaction ends. */
-export async function lockRow(document: Document): Promise<void> {
-  const { schema, dataStore } = document
-  const store = mustWrite(schema, dataStore)
+/** Keeps the document's rows from others until the transaction ends. They are written in the same order. */
+export async function lockRow(document: Document, schema = document.schema): Promise<void> {
+  if (schema.baseMD?.dmCode) await lockRow(document, schema.baseMD)
+  const store = mustWrite(schema, document.dataStore)
   const { where } = getDeleteQuery(document, schema, store)
   const { table: expr = '', ...place } = tableOf(schema)
   const keys = schema.keys.map((property) => field(fieldOf(property, schema)))
