@@ -632,6 +632,38 @@ test.each([
   await view.close()
 })
 
+test.each([
+  [
+    'hidden for a while',
+    async (view: Shops) => {
+      view.shops.uiRows[0]!.hidden = true
+      await settled(view)
+      view.shops.rows[0]!.hidden = false
+    },
+  ],
+  [
+    'sorted while the app still composes it',
+    async ({ shops }: Shops) => Object.assign(shops, { orderBy: 'Nome desc' }),
+  ],
+])('what is entered in a row stays in it when that is %s', async (_, change) => {
+  await insertShops(3)
+  const view = await open()
+  const { shops, page } = view
+  shops.onRowComposition = () => new Promise(() => undefined)
+  await shops.load()
+  await settled(view)
+  const { vote, note } = page.list.elements![0] as typeof page.list.row
+  note.chgProp({ name: 'value', value: 'a', clid: 'me', dataTurn: 0 })
+  await change(view)
+  await settled(view)
+  receive(0, { obj: vote.id, id: 'chgProp', content: { name: 'value', value: '7', dataTurn: 0 } })
+  const shown = (page.list.elements as (typeof page.list.row)[]).find(
+    ({ title }) => title?.innerText === 'shop 000',
+  )
+  expect([shown?.vote.value, shown?.note.value]).toEqual([7, 'a'])
+  await view.close()
+})
+
 test('what is typed into the last row stays in it when another one has gone meanwhile', async () => {
   await insertShops(3)
   const view = await open()

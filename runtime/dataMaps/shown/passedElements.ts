@@ -16,6 +16,8 @@ import type { DataRow } from '../dataRow'
 import type { DataGroup } from '../groups/dataGroup'
 import { writeValue } from './shownValue'
 
+const MOST_ENTERED = 1000
+
 /** What a user has entered in a field without a column, for a record that isn't shown at present. */
 export interface Entered {
   row: DataRow
@@ -58,7 +60,7 @@ export function changeRecord(former: DataRow, link: RemElem, change: PropertyCha
   whenLoaded(former, () => {
     const present = presentRow(former)
     const column = present?.chgProp(link, name, value)
-    if (present && !column) keepEntered(present, link, value)
+    if (!column) keepEntered(present ?? former, link, value)
     const place = present?.map?.get(link.id)
     if (!present || !(place instanceof RemElem)) return
     if (column) writeValue(present, column, { element: place, property: name, style: false })
@@ -73,6 +75,8 @@ export function keepEntered(row: DataRow, part: RemElem, value: unknown): void {
   if (!datamap) return
   takeEntered(row, part)
   datamap.entered.push({ row, part, value })
+  // Most records that are deleted never come back.
+  if (datamap.entered.length > MOST_ENTERED) datamap.entered.shift()
   presentRow(row)?.updateElement()
 }
 

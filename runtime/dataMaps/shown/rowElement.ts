@@ -5,10 +5,11 @@ import { RemElem } from '../../view/remElem'
 import type { CloneMap } from '../../view/treeNode'
 import type { DataRow } from '../dataRow'
 import { askForGroupUpdates } from '../groups/groupElements'
+import { keepFields } from './freeElements'
 import { isBeingLoaded, isSameRecord, passFields, passRow } from './passedElements'
 import { passOwnFields } from './ownFields'
 import { isShown } from './rowUpdates'
-import { detachLists, removeLists, removeUnusedInside } from './subMaps'
+import { detachLists, removeUnusedInside } from './subMaps'
 import type { ListElements } from './subMaps'
 
 /** An element that has left one row and waits for another. */
@@ -87,13 +88,14 @@ export function detachElement(row: DataRow): CachedElement | undefined {
 }
 
 export function removeElement(row: DataRow): void {
-  const { element } = row
+  const { element, map, datamap } = row
   if (!element || !row.hasElement()) return
+  const lists = detachLists(row)
+  if (map && datamap) keepFields(datamap, { map, row, lists })
   const { parent } = element
   if (parent instanceof RemElem) parent.removeChild(element, true)
   else element.close()
   // From now on nothing that is written into the element is sent.
   element.parent = null
   if (!row.uiProps.composing) row.element = undefined
-  removeLists(row)
 }

@@ -101,10 +101,6 @@ export function detachLists({ subDataMaps = [] }: DataRow): ListElements {
   )
 }
 
-export function removeLists({ subDataMaps = [] }: DataRow): void {
-  for (const map of subDataMaps) removeElements(map)
-}
-
 function removeElements(map: DataMap): void {
   for (const row of map.uiRows) row?.removeElement()
   for (const group of map.groups) removeGroupElements(group)
