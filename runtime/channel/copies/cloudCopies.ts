@@ -33,7 +33,8 @@ const SPREAD = 1000
  * Turns copies on, on the cloud of an app that has classes with the service "synchronization". Must be called once they
  * are registered. `userOf`: what stands for a user all the time, whatever else is known of him. Phones hear of what documents
  * save. Rows that a statement changes (`execute`, `update`) stay there as they were. Of changed rights a phone hears when it next
- * asks for something: at once, if they stand in a copied document that its user may load.
+ * asks for something: at once, if they stand in a copied document that its user may load. For those that follow the clock, such as
+ * the rows of today, it asks with `copiesOf(session).exchange()`.
  */
 export function keepCopies(application: Application, userOf: (visitor: Visitor) => string | undefined): void {
   application.userOf ??= userOf
