@@ -1,10 +1,12 @@
 // Decides what a phone may save, and gives the documents that it has sent the values that count.
 
 import { sameKey } from '../../../common/ids'
+import { plainText } from '../../../common/texts'
 import { compareValues, isNull } from '../../../common/values'
 import type { Document } from '../../documents/document'
 import type { DocumentSchema } from '../../documents/documentSchema'
 import { GONE } from '../../documents/saving/refusal'
+import { lockRow } from '../../documents/saving/statements'
 import { isSecret } from '../../documents/secretColumns'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
@@ -26,6 +28,24 @@ import type { Operation, RowCondition, RowConditions } from './documentAccess'
 
 /** What the request was made of is no longer so. */
 const CHANGED = 412
+
+/**
+ * Nobody else changes what a save changes, or what stands above that, until it is stored. So documents stay their user's, and hooks
+ * see what they replace. All saves take the rows in one order: none waits for another one that waits for it.
+ */
+export async function holdRows(documents: readonly Document[]): Promise<void> {
+  const rows = new Map<string, Document>()
+  for (const document of documents) {
+    const { app, inserted, schema } = document
+    if (inserted || !schema.dmCode || !document.isModified()) continue
+    for (const key of namedKeys(document)) {
+      const row = new document.class(app, key)
+      const place = [schema.dmCode, ...Object.values(key)].map(plainText).join(' ')
+      if (row.dataStore) rows.set(place.toLowerCase(), row)
+    }
+  }
+  for (const [, row] of [...rows].sort(([first], [second]) => (first < second ? -1 : 1))) await lockRow(row)
+}
 
 /**
  * Fails unless the phone may save the document and everything below it. Unchanged documents are checked too, because a
@@ -144,9 +164,7 @@ async function keepToColumns(
   const isStored = schema.dmCode !== undefined
   if (columns === 'all' && !(isUpdate && isStored)) return
   const stored =
-    operation === 'insert'
-      ? undefined
-      : (known ?? (await findStored(document, namedKeys(document).at(-1), true)))
+    operation === 'insert' ? undefined : (known ?? (await findStored(document, namedKeys(document).at(-1))))
   if (isStored && operation !== 'insert') document.intProps.found = stored?.getDNA() ?? null
   // A change fails by itself, and tells which one of a list is gone. But what is new below a document would stay without it.
   const failsLater = columns === 'all' && document.updated
@@ -271,7 +289,7 @@ export async function takeStored(documents: readonly Document[]): Promise<void> 
   for (const document of documents) {
     const { schema, deleted } = document
     if (!schema.optimisticLocking || deleted || document.isModified(0)) continue
-    const stored = await findStored(document, namedKeys(document).at(-1), false)
+    const stored = await findStored(document, namedKeys(document).at(-1))
     if (!stored) continue
     for (const property of schema.properties)
       if (property.isMaster()) keepValue(document, property.name, stored.getColumn(property.name))

@@ -8,7 +8,6 @@ import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
 import { documentsOf } from '../../documents/documents'
 import { GONE } from '../../documents/saving/refusal'
-import { lockRow } from '../../documents/saving/statements'
 import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import type { Fact } from '../../session/visitor'
@@ -174,7 +173,7 @@ export async function mustOwn(
   const refusal = (): RefusedError => new RefusedError(schema, operation, isChange ? GONE : undefined)
   let found: Document | undefined
   for (const key of namedKeys(document)) {
-    const stored = await findStored(document, key, isChange)
+    const stored = await findStored(document, key)
     if (stored && !holds(conditionsBefore, (name) => stored.getColumn(name))) throw refusal()
     found = stored ?? found
   }
@@ -207,18 +206,9 @@ export function holdsInJson(
   })
 }
 
-/**
- * `isForSave`: others can't change what the save changes, or what stands above it, until that is stored. So the document stays its
- * user's, and hooks compare with what they replace.
- */
-export async function findStored(
-  document: Document,
-  key: Json | undefined,
-  isForSave = false,
-): Promise<Document | undefined> {
+export async function findStored(document: Document, key: Json | undefined): Promise<Document | undefined> {
   if (!key) return undefined
   const stored = new document.class(document.app, key)
-  if (isForSave && document.isModified() && document.schema.dmCode && stored.dataStore) await lockRow(stored)
   return (await stored.load({ childLevel: 0, reload: true })) ? stored : undefined
 }
 

@@ -383,6 +383,19 @@ test('of two who change the same at once, each replaces what the other one’s h
   expect([old, before, last]).toEqual(['Old', first, (await stored())[0]])
 })
 
+test('saves take their records in one order, whatever that of the phone is', async () => {
+  const all = new Collection<Order>(await connect(), Order)
+  await all.load()
+  all.rows.reverse()
+  for (const order of all) order.Name = 'New'
+  await sql.query(`begin; select from "Owner" where "Code" = 't1' for update`)
+  const saved = all.save()
+  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+  while ((await sql.query(waiting)).rowCount === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+  await sql.query(`select from "Owner" where "Code" = 't2' for update nowait; commit`)
+  expect(await saved).toBe(true)
+})
+
 test('a save brings back what belongs to a key that it has changed', async () => {
   const ticket = (await Ticket.loadByKey(await connect(), 't1'))!
   ticket.Name = 't2'

@@ -15,7 +15,7 @@ import { GoneError } from '../../documents/saving/refusal'
 import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
-import { explainMissing, mustAllowSave, takeStored } from './allowedSaves'
+import { explainMissing, holdRows, mustAllowSave, takeStored } from './allowedSaves'
 import { answerOnce, answerOrForget } from './answerOnce'
 import { mayWrite, RefusedError } from './documentAccess'
 import { visibleJson } from './documentFilter'
@@ -54,6 +54,7 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     const document = Document.fromJSON(session, notText(command.doc))
     const options = saveOptions(command.opts)
     if (command.isOfHook === true) document.intProps.isOfHook = true
+    await holdRows(document.getAllDocuments())
     await mustAllowSave(session, document)
     deleteOnce(document.getAllDocuments(), gone)
     const given = await plugin.fireOnRemoteCall(document, 'save', [options])
@@ -107,6 +108,7 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
     const collection = Collection.fromJSON(session, notText(sent))
     const documents = [...collection] as Document[]
     if (documents[0]) collection.setRowClass(documents[0].constructor as DocumentClass)
+    await holdRows(collection.getAllDocuments())
     const pieces = session.application.longWork.begin(session)
     for (const document of documents) {
       if (pieces.isOver()) await pieces.next()
