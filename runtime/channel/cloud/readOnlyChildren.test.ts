@@ -390,7 +390,8 @@ test('saves take their records in one order, whatever that of the phone is', asy
   for (const order of all) order.Name = 'New'
   await sql.query(`begin; select from "Owner" where "Code" = 't1' for update`)
   const saved = all.save()
-  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+  const waiting = `select from pg_locks where locktype = 'tuple' and relation = '"Owner"'::regclass
+    and database = (select oid from pg_database where datname = current_database())`
   while ((await sql.query(waiting)).rowCount === 0) await new Promise((resolve) => setTimeout(resolve, 5))
   await sql.query(`select from "Owner" where "Code" = 't2' for update nowait; commit`)
   expect(await saved).toBe(true)
