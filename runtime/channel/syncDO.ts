@@ -20,7 +20,7 @@ import type { AskOptions } from './phone/askedCommands'
 import { readAgain } from './phone/readAgain'
 import { remoteCall } from './phone/remoteCall'
 import { remoteLoad } from './phone/remoteLoad'
-import { remoteSave, remoteSaveCollection } from './phone/remoteSave'
+import { prepareListSave, prepareSave } from './phone/remoteSave'
 import type { Sync } from './sync'
 import type { Command, SyncCmd } from './syncCmd'
 import { SyncPlugin } from './syncPlugin'
@@ -175,11 +175,11 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
   }
 
   remoteSave(document: Document, options: DocumentSaveOptions): Promise<boolean> {
-    return remoteSave(this, document, options)
+    return prepareSave(this, document, options)()
   }
 
   remoteSaveCollection(collection: Collection, options: CollectionSaveOptions): Promise<boolean> {
-    return remoteSaveCollection(this, collection, options)
+    return prepareListSave(this, collection, options)()
   }
 
   remoteCall(

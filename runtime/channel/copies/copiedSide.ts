@@ -12,12 +12,13 @@ import type { RemoteSide } from '../../documents/documentPlugin'
 import { documentsOf } from '../../documents/documents'
 import { ALL_LEVELS } from '../../documents/levels'
 import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
+import { copyForSave } from '../../documents/saving/workingCopy'
 import { childDocuments, withDescendants } from '../../documents/tree/childCollections'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { InterruptedError } from '../phone/askedCommands'
 import { onlyReads } from '../phone/remoteCall'
-import { noteFilled } from '../phone/remoteSave'
+import { noteFilled, prepareListSave, prepareSave } from '../phone/remoteSave'
 import type { SyncDO } from '../syncDO'
 import { CONFLICT, copiedClasses, copiedModels, ofAllModels } from './copyKeeper'
 import type { CopyKeeper } from './copyKeeper'
@@ -100,17 +101,19 @@ class CopiedSide implements RemoteSide {
   }
 
   async remoteSave(document: Document, options: DocumentSaveOptions): Promise<boolean> {
-    const tree = treeOf(document, options)
-    const onCloud = (): Promise<boolean> => this.plugin.remoteSave(document, options)
+    // What its user does from now on is for the next save.
+    const copy = copyForSave(document)
+    const tree = treeOf(copy, options)
+    const onCloud = prepareSave(this.plugin, document, options)
     const claim = await this.copies.claim()
     if (!(await this.keepsAll(tree))) return this.saveOnCloud(tree, onCloud)
-    return document.isModified(options.childLevel) ? this.save([tree], false, claim, onCloud) : true
+    return copy.isModified(options.childLevel) ? this.save([tree], false, claim, onCloud) : true
   }
 
   async remoteSaveCollection(collection: Collection, options: CollectionSaveOptions): Promise<boolean> {
     const changed = [...collection].filter((document) => document.isModified(options.childLevel))
-    const trees = changed.map((document) => treeOf(document, options))
-    const onCloud = (): Promise<boolean> => this.plugin.remoteSaveCollection(collection, options)
+    const trees = changed.map((document) => treeOf(copyForSave(document), options))
+    const onCloud = prepareListSave(this.plugin, collection, options)
     const documents = trees.flat()
     const claim = await this.copies.claim()
     const isOnCloud = options.autoCommit && !documents.some(isOwn)
@@ -134,24 +137,26 @@ class CopiedSide implements RemoteSide {
     return answer
   }
 
-  /** `onCloud`: saves them there alone. */
+  /** `copies`: the documents as they are saved. `onCloud`: saves them there alone. */
   private async save(
-    trees: readonly (readonly Document[])[],
+    copies: readonly (readonly Document[])[],
     isList: boolean,
     claim: string,
     onCloud: () => Promise<boolean>,
   ): Promise<boolean> {
     try {
-      const answer = await this.copies.save(trees, isList, claim)
+      const answer = await this.copies.save(copies, isList, claim)
       const [first] = Object.values(answer?.documents ?? {})
       if (!answer) return true
-      const fillAgain = noteFilled(trees.flat())
-      for (const tree of trees) takeAnswer(tree, isList ? answer.documents[tree[0]!.getDNA()] : first)
+      const originalsOf = (tree: readonly Document[]) => tree.map(({ intProps }) => intProps.original!)
+      const fillAgain = noteFilled(copies.flatMap(originalsOf))
+      for (const tree of copies)
+        takeAnswer(originalsOf(tree), isList ? answer.documents[tree[0]!.getDNA()] : first)
       if (!answer.isStored) fillAgain()
       return answer.isStored
     } catch (error) {
       // The phone may have no space left.
-      if (!(error instanceof StatementError) || (await this.keepsAll(trees.flat()))) throw error
+      if (!(error instanceof StatementError) || (await this.keepsAll(copies.flat()))) throw error
       return onCloud()
     }
   }

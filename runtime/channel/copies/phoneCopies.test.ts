@@ -1169,6 +1169,37 @@ test('a document that has become what the cloud answers has nothing left to save
   switchOff(phone)
 })
 
+test('whoever takes back what he has changed while a save began without a network keeps what he has saved', async () => {
+  const phone = await openPhone('udo', () => 1)
+  const { phone: session, cloud } = phone.link
+  const shop = new Copied(cloud.createSession('office'), {
+    Code: crypto.randomUUID().toUpperCase(),
+    Name: 'Bar',
+    Owner: 'udo',
+  })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(phone)
+  const copy = (await Copied.loadByKey(session, shop.Code))!
+  phone.link.unreachable = true
+  phone.link.cut()
+  const copies = copiesOf(session)
+  const claim = copies.claim.bind(copies)
+  vi.spyOn(copies, 'claim').mockImplementationOnce(() => {
+    copy.Name = 'Baz'
+    return claim()
+  })
+  for (const name of ['Bar 2', 'Bar 2']) {
+    copy.Name = name
+    expect(await copy.save()).toBe(true)
+  }
+  phone.link.unreachable = false
+  await exchangeAtLast(phone)
+  await shop.reload()
+  expect([copy.Name, shop.Name]).toEqual(['Bar 2', 'Bar 2'])
+  switchOff(phone)
+})
+
 test('a document that takes the place of a deleted one arrives as it is, also when both waited for the network', async () => {
   const phone = await openPhone('zoe', () => 1)
   const { phone: session, cloud } = phone.link

@@ -12,14 +12,15 @@ import { DOCUMENT_FORM } from '../taggedValues'
 
 const SENT: JsonOptions = { ...DOCUMENT_FORM, skipNulls: false }
 
-export function remoteSave(
+/** Gives what sends the document as it is now. What its user does later is for the next save. */
+export function prepareSave(
   plugin: SyncDO,
   document: Document,
   options: DocumentSaveOptions,
-): Promise<boolean> {
+): () => Promise<boolean> {
   placeNew(document)
   const command = { id: 'remoteSave', opts: options, doc: withoutLost(document.intoJSON(SENT)) }
-  return saveOnce(plugin, command, document.schema.className, (answer) => {
+  const take = (answer: unknown): boolean => {
     // The errors of an earlier attempt no longer count.
     const documents = document.getAllDocuments()
     for (const part of documents) part.clearErrors()
@@ -28,7 +29,8 @@ export function remoteSave(
     const isStored = document.getDocErrors().length === 0
     if (!isStored) fillAgain()
     return isStored
-  })
+  }
+  return () => saveOnce(plugin, command, document.schema.className, take)
 }
 
 /**
@@ -46,22 +48,23 @@ export function noteFilled(documents: readonly Document[]): () => void {
   }
 }
 
-export function remoteSaveCollection(
+export function prepareListSave(
   plugin: SyncDO,
   collection: Collection,
   options: CollectionSaveOptions,
-): Promise<boolean> {
+): () => Promise<boolean> {
   placeNew(collection)
   const coll = withoutLost(collection.intoJSON(SENT))
   const [first] = collection
   const command = { id: 'remoteSaveCollection', opts: options, coll }
-  return saveOnce(plugin, command, first!.schema.className, (answer) => {
+  const take = (answer: unknown): boolean => {
     const { ok, coll } = answer as { ok: boolean; coll?: unknown }
     const fillAgain = noteFilled(collection.getAllDocuments())
     if (coll) collection.loadFromJSON(coll)
     if (!ok) fillAgain()
     return ok
-  })
+  }
+  return () => saveOnce(plugin, command, first!.schema.className, take)
 }
 
 /**
