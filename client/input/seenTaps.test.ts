@@ -242,5 +242,6 @@ test('Enter at the end of a text leaves that with the record for which it was ty
       fixture.sent.flatMap(({ id, recordTurn }) => (id === 'chgProp' ? [recordTurn] : [])),
     )
   })
-  expect(turns).toEqual([2, 2])
+  // The field names it by a turn of its own.
+  expect(turns).toEqual([undefined, undefined])
 })

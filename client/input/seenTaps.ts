@@ -3,6 +3,8 @@
 // nothing.
 
 import { REMEMBERED_TURNS } from '../../common/protocol'
+import type { ClientEvent } from '../../common/protocol'
+import { isRecord } from '../../common/values'
 import type { Client } from '../client'
 
 /** Milliseconds from the decision to the tap. */
@@ -121,6 +123,13 @@ export class SeenTaps {
         things.push({ node, row: node.closest(ROW), box, sign: signOf(node) })
     }
     this.looks = [...this.looks.filter((look) => time - look.time < READING + DECISION), { time, things }]
+  }
+
+  /** A field says itself which record has been typed into: it hears of the next one before the page does. */
+  nameTurn(event: ClientEvent): void {
+    const isOfField = isRecord(event.content) && event.content.dataTurn !== undefined
+    const turn = isOfField ? this.seenTurn : this.recordTurn
+    if (turn !== undefined) event.recordTurn = turn
   }
 
   /** Which records the rows show for whoever has caused what the page is about to tell. */
