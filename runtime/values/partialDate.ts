@@ -10,7 +10,7 @@ const RELATIVE_DAYS = new Map([
   ['tomorrow', 1],
 ])
 
-const MONTH_PATTERNS = ['MM/YYYY', 'M/YYYY', 'MM-YYYY', 'M-YYYY']
+const MONTH_PATTERNS = ['MM/YYYY', 'M/YYYY', 'MM-YYYY', 'M-YYYY', 'MM.YYYY', 'M.YYYY']
 
 /**
  * The start of the year, month or day that the text names, or null. `amount` moves it by whole years, months or days: 1
