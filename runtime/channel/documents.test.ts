@@ -211,16 +211,20 @@ class Riservata extends documentClass(
   }
 }
 
+const locked = {
+  model: 'DBVyk',
+  table: 'Negozio',
+  properties: { ...columnsOf(NegozioTable), Indirizzo: { type: 'cl' } },
+  optimisticLocking: true,
+  remoteMethods: {},
+} as const
+
 /** A shop that nobody changes over what others have written meanwhile. */
-class Bloccata extends documentClass(
-  defineSchema({
-    name: 'Test.Bloccata',
-    model: 'DBVyk',
-    table: 'Negozio',
-    properties: { ...columnsOf(NegozioTable), Indirizzo: { type: 'cl' } },
-    optimisticLocking: true,
-    remoteMethods: {},
-  }),
+class Bloccata extends documentClass(defineSchema({ name: 'Test.Bloccata', ...locked })) {}
+
+/** The same, of which phones may have copies. */
+class Tascabile extends documentClass(
+  defineSchema({ name: 'Test.Tascabile', services: ['synchronization'], ...locked }),
 ) {}
 
 const RIGHTS = {
@@ -286,6 +290,7 @@ function register(application: Application): void {
     Guardata,
     Riservata,
     Segreto,
+    Tascabile,
   ])
   if (application.isOffline()) {
     return
@@ -316,6 +321,7 @@ function register(application: Application): void {
         if (phase === 'afterSave') await shop.dataStore!.executeSQL(text, false)
       },
     }),
+    cloudPart(Tascabile, { load: 'everybody', update: { rows: 'user', columns: ['Indirizzo'] } }),
     cloudPart(Riservata, { load: own.rows, update: own, delete: own.rows }),
     cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
     cloudPart(ChiusuraDiOggi, { load: { DataDal: 'today' } }),
@@ -554,6 +560,15 @@ test.each(['Indirizzo', 'Telefono'])(
     expect(await stored(code)).toMatchObject({ [column]: 'altro' })
   },
 )
+
+test('a phone with copies saves again, though it hasn’t heard yet what a hook has made of its last save', async () => {
+  const code = await insertShop('Forno')
+  const { phone } = await connect(LOGIN)
+  const shop = (await Tascabile.loadByKey(phone, code))!
+  await sql.query(`update "Negozio" set "Telefono" = 'di un hook'`)
+  shop.Indirizzo = 'Via Roma 3'
+  expect([await shop.save(), shop.getDocErrors()]).toEqual([true, ''])
+})
 
 test('children come while somebody else saves their parent', async () => {
   const code = await insertShop('Forno')

@@ -170,7 +170,7 @@ async function keepToColumns(
   const failsLater = columns === 'all' && document.updated
   if (isUpdate && isStored && !stored && !failsLater) throw new RefusedError(schema, operation, GONE)
   if (isUpdate && stored && schema.optimisticLocking && isChanged(document))
-    mustBeAsRead(session, document, stored)
+    mustBeAsRead(session, document, stored, columns)
   if (columns === 'all') return followOthers(document, stored)
   const written = new Set(
     operation === 'insert' ? [...columns, ...owningColumns(session, document)] : columns,
@@ -265,15 +265,23 @@ function mustBeUnchanged(document: Document, stored: Document): void {
 
 /**
  * Fails when others have changed anything in the record since the phone has read it. JSON isn't compared, because
- * some databases give it back in another order.
+ * some databases give it back in another order. `columns`: those that phones may write. Of the others, one with copies may hear only
+ * after its next save what a hook has made of the last one.
  */
-function mustBeAsRead({ application }: Session, document: Document, stored: Document): void {
+function mustBeAsRead(
+  { application }: Session,
+  document: Document,
+  stored: Document,
+  columns: 'all' | readonly string[],
+): void {
   const { schema } = document
   const store = stored.dataStore
   if (!store) return
+  const isLate = schema.services.includes('synchronization') && columns !== 'all'
   for (const property of schema.properties) {
     if (!schema.isCopied(property) || property.datatype === 'j' || isSecret(application, schema, property))
       continue
+    if (isLate && !columns.includes(property.name)) continue
     const [read, now] = [document.getOriginalValue(property.name), stored.getColumn(property.name)].map(
       (value) => property.toSql(value ?? '', store),
     )
