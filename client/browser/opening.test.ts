@@ -102,6 +102,19 @@ test('scripts are not opened, a file that is missing is not printed, and a new w
   await expect.poll(pages).toHaveLength(1)
 })
 
+test('whoever prints a file that a browser can only save hears of it', async () => {
+  const page = await openRendererPage(browser)
+  const answer = await page.evaluate(async () => {
+    const fixture = kit.startClient()
+    fixture.sent.length = 0
+    const href = URL.createObjectURL(new Blob(['a;b'], { type: 'text/csv' }))
+    fixture.run([{ id: 'open', cnt: { href, options: 'print', cbId: 'print' } }])
+    while (fixture.sent.length === 0) await new Promise((resolve) => setTimeout(resolve, 10))
+    return fixture.sent[0]!.content
+  })
+  expect(answer).toEqual({ res: false, cbId: 'print' })
+})
+
 test('a site that is opened beside the app can’t replace the app by another page', async () => {
   const page = await openRendererPage(browser)
   await page.context().route('http://shop.test/', (route) =>

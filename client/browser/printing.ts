@@ -13,12 +13,17 @@ export interface PrintOptions {
 /** Milliseconds that the frame stays, where the browser doesn't report the end of the print dialog. */
 const FRAME_LIFE = 60_000
 
+/** A browser saves such files instead of showing them, and the frame never hears of it. */
+const SAVED = /^(application\/octet-stream|text\/csv)/
+
 /** Resolves when the print dialog has closed. */
 export async function printFile(href: string, options: PrintOptions = {}): Promise<void> {
   const answer = await fetch(href)
   if (!answer.ok) throw new Error(`The server answered ${answer.status}`)
+  const content = await answer.blob()
+  if (SAVED.test(content.type)) throw new Error(`A browser can't print files of the type ${content.type}`)
   // A page may only print frames of its own origin. This address has it.
-  const address = URL.createObjectURL(await answer.blob())
+  const address = URL.createObjectURL(content)
   const frame = document.createElement('iframe')
   frame.style.cssText = 'position: fixed; width: 0; height: 0; border: 0; visibility: hidden'
   try {

@@ -286,7 +286,8 @@ export class Session {
 
   /**
    * Opens an address or a file. `options`: "close", "save", "print", or the features of a new window. `target`: the name of
-   * the window or the saved file; for "print", a title and a heading as JSON, `{ documentTitle, header }`.
+   * the window or the saved file; for "print", a title and a heading as JSON, `{ documentTitle, header }`. Browsers print PDF files,
+   * pictures, texts, and pages of the cloud. Of other pages its `HTMLConverter` makes a PDF.
    */
   async open(address: string | File, target?: string, options?: string): Promise<unknown> {
     const href = typeof address === 'string' ? address : await addressOf(address)
