@@ -174,6 +174,12 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
     Object.assign(this, definition)
     if (id) this.pid = id
     this.register()
+    // It would work until there are more rows than a phone may load.
+    if (definition.dataPageSize && definition.dataPagingMode === undefined)
+      this.app.dttobj.addWarning(
+        this.pid ?? '',
+        `${this.name ?? 'A list'} loads all rows at once: its dataPageSize needs a dataPagingMode`,
+      )
   }
 
   /** Gives the map a new id, under which the session knows it. */

@@ -141,6 +141,18 @@ test('a list that comes after onBuild shows nothing, and a warning says so', asy
   warn.mockRestore()
 })
 
+test('a list that only seems to be loaded page by page has a warning', () => {
+  const warn = vi.spyOn(store.session.dttobj, 'addWarning')
+  const define = (paging: object) =>
+    new DataMap(store.session, { name: 'shops', dataPageSize: 20, ...paging })
+  define({})
+  define({ dataPagingMode: 2 })
+  expect(warn.mock.calls.map(([, text]) => text)).toEqual([
+    'shops loads all rows at once: its dataPageSize needs a dataPagingMode',
+  ])
+  warn.mockRestore()
+})
+
 test.each([
   ['all at once', {}],
   ['page by page', { dataPagingMode: 2, dataPageSize: 20 }],
