@@ -46,7 +46,7 @@ const MACHINE_FAILURE = /^5[38]/
 /** What people can put right themselves, by the databases' codes for it. */
 const PLAIN_WORDS: readonly [RegExp, string][] = [
   [
-    /^(23503|ER_(NO_REFERENCED_ROW|ROW_IS_REFERENCED)(_2)?|ORA-0229[12])$/,
+    /^(23503|23001|ER_(NO_REFERENCED_ROW|ROW_IS_REFERENCED)(_2)?|ORA-0229[12])$/,
     'A related record was deleted meanwhile, or still needs this one',
   ],
   [/^(22001|ER_DATA_TOO_LONG|ORA-12899|2628|8152)$/, 'A text in this record is too long'],

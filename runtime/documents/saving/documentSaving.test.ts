@@ -54,7 +54,7 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
   describe('documents', () => {
     test('tell in plain words that their parent has gone, or that others need them', async () => {
       await town.sql(
-        'alter table "Tag" add constraint "Fk_Tag" foreign key ("Shop") references "Shop" ("Code")',
+        'alter table "Tag" add constraint "Fk_Tag" foreign key ("Shop") references "Shop" ("Code") on delete restrict',
       )
       const shop = newShop('Da Gino')
       const tag = shop.tags.insert({ Text: 'pizza' })
