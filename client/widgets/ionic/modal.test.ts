@@ -76,6 +76,15 @@ test.each([{ modal: true }, { ref: { id: 'opener' } }, {}])(
   },
 )
 
+test('the app hears what somebody has typed before he goes back', async () => {
+  await open({ modal: true }, [{ c: 'Input', id: 'inside' }])
+  await page.locator('#inside').focus()
+  await page.keyboard.type('pane')
+  await WAYS.browser()
+  await expect.poll(events).toEqual(['inside chgProp', 'inside chgProp', 'pages onBack'])
+  await close()
+})
+
 test('one that the app has opened past its stack of screens closes alone, also on a page that it has just opened', async () => {
   const push = { id: 'historyPush', cnt: {} }
   const child = { class: 'IonPage', id: 'next' }

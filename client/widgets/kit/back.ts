@@ -71,6 +71,8 @@ export class BackRoad {
     // Otherwise somebody else would take the step, too, or end the app because the first entry was reached.
     event.stopImmediatePropagation()
     if (isForward) return
+    // What somebody has typed is there before its screen goes, as after a tap on a button.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     if (take) take()
     else this.turnPage?.(event)
   }
