@@ -46,7 +46,10 @@ export class File {
     return this.heldPublicUrl
   }
 
-  /** The public address, or only its path and query. The cloud's end with the file's name, and let everybody read it. */
+  /**
+   * The public address, or only its path and query. The cloud's end with the file's name, and let everybody read it. Whoever stores
+   * one takes the relative address, and shows it behind `session.sync.serverUrl`: the server may move.
+   */
   async getPublicUrl(options: { relative?: boolean } = {}): Promise<string | null> {
     // A file that isn't there has none.
     this.heldPublicUrl ??= await this.fs.driver.askFilePublicUrl(this).catch(() => null)

@@ -32,7 +32,8 @@ async function keep({ fs }: Session, picture: unknown): Promise<string> {
   await fs.directory(PICTURES).create()
   const file = fs.file(`${PICTURES}/${generateUID36()}.png`)
   await file.writeContent(await picture.readContent())
-  return (await file.getPublicUrl()) ?? ''
+  // It is stored, and the server may move.
+  return (await file.getPublicUrl({ relative: true })) ?? ''
 }
 
 export const counterSheets = cloudPart(CounterSheets, {

@@ -9,7 +9,7 @@ export class CounterSheets extends documentClass(
     /** The sheets by their names, each as JSON. */
     read: onCloud<[], Record<string, string>>(),
     write: onCloud<[title: string, rows: string], boolean>(),
-    /** Keeps a picture, and gives its address. */
+    /** Keeps a picture, and gives its address on the server. */
     keep: onCloud<[picture: File], string>(),
   },
 ) {}

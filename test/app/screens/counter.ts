@@ -128,7 +128,7 @@ export class Counter extends screenOf('Counter', {
   private addPicture(address: string): void {
     const { pictures } = this.card
     const picture = pictures.one.clone()
-    picture.src = address
+    picture.src = `${this.app.sync!.serverUrl}${address}`
     pictures.appendChild(picture)
     this.pictures.push(address)
   }
