@@ -103,7 +103,10 @@ export class View extends TreeNode {
 
   /** Shows the session's only instance of this class. The first call makes it. */
   static show<V extends View>(this: ViewClass<V>, app: Session, options?: OpenOptions): V | null {
-    const instance = app.getDefaultInstance(nameOf(this), options) as V | undefined
+    const name = nameOf(this)
+    const instance = app.getDefaultInstance(name, options) as V | undefined
+    if (!instance)
+      app.dttobj.addWarning(name, `There is no screen ${name}: the application has to register it`)
     return instance?.show(options) ?? null
   }
 

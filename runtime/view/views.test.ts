@@ -170,6 +170,13 @@ test('the instance of a class is made when it is shown and is gone when it has c
   expect(Outer.show(session)).not.toBe(first)
 })
 
+test('a warning tells why a screen that nobody has registered stays away', () => {
+  const { session } = openSession()
+  const warn = vi.spyOn(session.dttobj, 'addWarning')
+  expect(Inner.show(session)).toBeNull()
+  expect(warn).toHaveBeenCalledWith('Inner', expect.stringContaining('register'))
+})
+
 test('a copy of a nested screen is built as its source was', () => {
   const { outer } = open()
   const copy = outer.page.clone()
