@@ -18,7 +18,7 @@ export interface GroupCluster {
 }
 
 export class DataGroup {
-  /** The visible rows, in the order of the list. */
+  /** The visible rows, in the order of the list. Where it loads page by page, only those that have come. */
   readonly rows: DataRow[] = []
   /** The groups of the next level. */
   readonly groups: DataGroup[] = []

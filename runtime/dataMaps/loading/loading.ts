@@ -30,7 +30,8 @@ export interface LoadOptions {
   page?: number
   /**
    * Loads again what is loaded already. A list that asks for the same stays as long as its user has scrolled it. When that fails, it
-   * keeps its rows, unless he has no right to them any more.
+   * keeps its rows, unless he has no right to them any more. After new filters he may still be far below the first rows, until
+   * the app sets the `scrollTop` of what scrolls to 0.
    */
   reload?: boolean
   /** It looks for a text that somebody has typed, or loads again what such a search has found. Any other full load ends the search. */
