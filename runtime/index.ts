@@ -45,6 +45,7 @@ export type { ListOperations } from './values/valueList'
 export { dataMapLists, documentLists } from './values/runtime'
 export { DataMap } from './dataMaps/dataMap'
 export type { DataRow } from './dataMaps/dataRow'
+export type { Criteria } from './dataMaps/searching/criteria'
 export { whenLoadable } from './dataMaps/loading/loadable'
 export { cloudPart, onCloud, readOnCloud, registerCloudParts, runOperation } from './documents/cloudPart'
 export type {
