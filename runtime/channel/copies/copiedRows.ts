@@ -1,6 +1,7 @@
 // The copied documents in the phone's database, within one transaction. What their user has changed stays on top of what
 // the cloud sends, until the cloud has it.
 
+import { isNull } from '../../../common/values'
 import type { Database } from '../../database/database'
 import { ensureTable } from '../../database/ownTable'
 import type { OwnTable } from '../../database/ownTable'
@@ -110,7 +111,7 @@ export class CopiedRows {
     const changes = (await this.waiting()).flatMap(({ body }) => Object.entries(body.changed))
     for (const [dna, change] of changes) {
       if (!classNames.includes(parseDNA(dna).className)) continue
-      if (change['@s.inserted'] === true) own.add(dna)
+      if (change['@s.inserted'] === true && isComplete(readOwn(this.session, change))) own.add(dna)
       if (change['@s.deleted'] === true) await this.delete(dna)
       else if (own.has(dna)) await this.apply(change)
     }
@@ -321,6 +322,16 @@ export class CopiedRows {
   private keyOf(schema: DocumentSchema): string {
     return joined(schema.keys.map((property) => this.store.quote(fieldOf(property, schema))))
   }
+}
+
+/** A newer version of the app may require more than the one that has written the document. What becomes of it the cloud says. */
+function isComplete(document: Document): boolean {
+  return document.schema.properties.every(
+    (property) =>
+      property.nullable ||
+      !property.isMaster() ||
+      !isNull(document.getColumn(property.name) ?? property.default),
+  )
 }
 
 /** The document counts as changed from what was stored before, or as new. */

@@ -738,6 +738,33 @@ test('what waits is understood after an older version of the app has written or 
   switchOff(phone)
 })
 
+test('a waiting record without a column that the new version requires holds up no others', async () => {
+  const phone = await openPhone('rosa', () => 1)
+  const { link } = phone
+  const { DO } = link.phone.sync!
+  DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  link.unreachable = true
+  link.cut()
+  for (const Name of ['from before', 'of today']) {
+    const shop = new Copied(link.phone, { Code: crypto.randomUUID().toUpperCase(), Name, Owner: 'rosa' })
+    shop.inserted = true
+    expect(await shop.save()).toBe(true)
+  }
+  const write = (body: string): Promise<unknown> =>
+    DO.dataStore!.executeSQL(`update z_syncDO set body = ${body}`, false)
+  await write(`replace(body, '"Name":"from before",', '')`)
+  // The table has changed, so its copies come anew.
+  await write(`replace(body, '"scopes":{"Test.Copied":"', '"scopes":{"Test.Copied":"0')`)
+  link.unreachable = false
+  await exchangeAtLast(phone)
+  const copies = copiesOf(link.phone)
+  expect(await copies.state()).toEqual({ waiting: 0, isComplete: true })
+  expect(await copies.notices()).toMatchObject([{ refused: expect.stringContaining('Name') as string }])
+  expect(stored.get('of today')).toBe(1)
+  switchOff(phone)
+})
+
 test('a class that finds its documents by itself does so without a network, too', async () => {
   const phone = await openPhone('lia', () => 1)
   const { phone: session } = phone.link
