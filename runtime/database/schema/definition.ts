@@ -32,6 +32,10 @@ export interface TableDefinition extends Shared {
 
 export interface FieldDefinition extends Shared {
   readonly id: string
+  /**
+   * Phones that are in use, or have changes waiting, still send a class's documents with the former name, and what stands under it
+   * is lost without a word. So the class keeps that one for its property, whose `column` is the new name.
+   */
   readonly name: string
   readonly datatype: DataType
   /**
