@@ -82,7 +82,10 @@ export abstract class Database extends SchemaUpdate {
     return map
   }
 
-  /** The rows of this query, as plain records. */
+  /**
+   * The rows of this query, as plain records. PostgreSQL gives decimals as texts, the "hour" or "weekDay" of a moment among them, and
+   * days and times of day, too.
+   */
   async rows<Token extends QueryToken>(
     query: QueryObject & { readonly select: Token[] },
   ): Promise<readonly RowOf<Token>[]> {

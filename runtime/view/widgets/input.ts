@@ -78,6 +78,7 @@ export class Input extends RemElem {
   multiple?: boolean
   accept?: string
   autocomplete?: string
+  /** The key that brings its user into the field. There it does nothing: with "ENTER", typed text isn't told by that key. */
   cmdKey?: string
   dontHoldCaret?: boolean
 
