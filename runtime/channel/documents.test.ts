@@ -540,8 +540,11 @@ test('nobody can take a document away while its user writes below it', async () 
   const code = await insertShop('Forno')
   const { phone } = await connect(LOGIN)
   const shop = (await Bottega.loadByKey(phone, code))!
-  Bottega.slow = () =>
-    expect(sql.query('select from "Negozio" for update nowait')).rejects.toThrow('could not obtain lock')
+  Bottega.slow = async () => {
+    await expect(sql.query('select from "Negozio" for share nowait')).rejects.toThrow('could not obtain lock')
+    // As for a new record that refers to it. A hook may wait for that.
+    await sql.query('select from "Negozio" for key share nowait')
+  }
   shop.collTag.insert({ Tag: 'pane' })
   expect([await shop.save(), shop.getDocErrors()]).toEqual([true, ''])
 })

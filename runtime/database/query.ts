@@ -29,8 +29,8 @@ export interface QueryObject {
   /** Number of rows to skip. */
   offset?: QueryToken
   distinct?: boolean
-  /** Nobody else can change the rows until the transaction ends. */
-  locked?: boolean
+  /** Nobody else can change the rows until the transaction ends. `besidesKeys`: where possible, others may refer to them. */
+  locked?: boolean | 'besidesKeys'
   /** Another select whose rows are added. Order, top and offset of the first query apply to all rows. */
   union?: UnionQuery
 

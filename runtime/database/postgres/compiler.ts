@@ -46,6 +46,10 @@ export class PostgresCompiler extends Compiler {
     return `${text} returning ${this.quote(this.getObjDMCode(query.table!, query.counter))} as counter`
   }
 
+  protected override lockRows({ locked }: QueryObject): string {
+    return locked === 'besidesKeys' ? '\nfor no key update' : '\nfor update'
+  }
+
   protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
     const comparesFloats = countCompared(token) > 0 && this.floatTypes().size > 0
     return super.createSqlExpression(comparesFloats ? this.besideFloats(token) : token, selected)

@@ -75,7 +75,7 @@ export abstract class Compiler extends Expressions {
     // Written last, because values are bound in the order of the text.
     const { first, last = [] } = this.limits(query)
     for (const clause of last) text += line + clause
-    if (query.locked) text += this.lockRows()
+    if (query.locked) text += this.lockRows(query)
 
     compilation.padding = padding
     compilation.queries.pop()
@@ -168,7 +168,7 @@ export abstract class Compiler extends Expressions {
   }
 
   /** Ends a select that keeps its rows from others. */
-  protected lockRows(): string {
+  protected lockRows(_query: QueryObject): string {
     return '\nfor update'
   }
 

@@ -63,14 +63,17 @@ export function getDeleteQuery(document: Document, schema: DocumentSchema, given
   return { type: 'd', ...tableOf(schema), where: conditions(schema.keys, valueOf, schema, store) }
 }
 
-/** Keeps the document's rows from others until the transaction ends. They are written in the same order. */
+/**
+ * Keeps the document's rows from others until the transaction ends. They are written in the same order. Where a hook waits for
+ * another session that adds a record with their keys, that one needn't wait.
+ */
 export async function lockRow(document: Document, schema = document.schema): Promise<void> {
   if (schema.baseMD?.dmCode) await lockRow(document, schema.baseMD)
   const store = mustWrite(schema, document.dataStore)
   const { where } = getDeleteQuery(document, schema, store)
   const { table: expr = '', ...place } = tableOf(schema)
   const keys = schema.keys.map((property) => field(fieldOf(property, schema)))
-  await store.rows({ select: keys, from: [{ expr, ...place }], where, locked: true })
+  await store.rows({ select: keys, from: [{ expr, ...place }], where, locked: 'besidesKeys' })
 }
 
 function mustWrite({ className, dmCode }: DocumentSchema, store: Database | undefined): Database {
