@@ -146,6 +146,7 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<Company> {
         cloudPart(Invoice, {
           load: 'everybody',
           insert: { rows: 'everybody', columns: 'all' },
+          update: { rows: 'everybody', columns: [] },
           onSave(added, phase) {
             if (phase !== 'beforeSave' || !added.inserted) return
             added.Number = 7
@@ -231,6 +232,16 @@ test.each([0, 7])(
     expect((await Invoice.loadByKey(phone, 7))?.State).toBe('open')
   },
 )
+
+test('a line comes below what the company only lets read', async () => {
+  const { phone, database } = await openCompany('Postgres')
+  const view = `create materialized view "Invoice" as select 7 as "Number", 'open' as "State"`
+  await database.executeSQL(view, false)
+  await database.executeSQL('create table "Line" ("Number" int, "Place" int)', false)
+  const invoice = (await Invoice.loadByKey(phone, 7))!
+  invoice.lines.insert({ Place: 1 })
+  expect([await invoice.save(), invoice.getDocErrors()]).toEqual([true, ''])
+})
 
 test.each(['the note of that', 'the answer to its commit'])(
   'a save is not repeated when it is stored and %s is lost',

@@ -5,6 +5,7 @@ import { plainText } from '../../../common/texts'
 import { compareValues, isNull } from '../../../common/values'
 import type { Document } from '../../documents/document'
 import type { DocumentSchema } from '../../documents/documentSchema'
+import { ALL_LEVELS } from '../../documents/levels'
 import { GONE } from '../../documents/saving/refusal'
 import { lockRow } from '../../documents/saving/statements'
 import { isSecret } from '../../documents/secretColumns'
@@ -37,7 +38,9 @@ export async function holdRows(documents: readonly Document[]): Promise<void> {
   const rows = new Map<string, Document>()
   for (const document of documents) {
     const { app, inserted, schema } = document
-    if (inserted || !schema.dmCode || !document.isModified()) continue
+    // A company may let the application only read what stands above.
+    const childLevel = document.dataStore?.isForeign ? 0 : ALL_LEVELS
+    if (inserted || !schema.dmCode || !document.isModified(childLevel)) continue
     for (const key of namedKeys(document)) {
       const row = new document.class(app, key)
       const place = [schema.dmCode, ...Object.values(key)].map(plainText).join(' ')
