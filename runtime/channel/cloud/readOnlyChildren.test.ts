@@ -133,6 +133,8 @@ async function hear(message: Message): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, 20))
   message.Rating = 50
 }
+/** Whoever connects next. */
+let user = 'ada'
 /** What the ticket's hook sees of its messages. */
 let seen: string[] = []
 
@@ -166,6 +168,7 @@ const [ADA, BEA, FAR] = ['A', 'B', 'C'].map((letter) => `${letter}0000000-0000-4
 
 beforeEach(async () => {
   runs = 0
+  user = 'ada'
   seen = []
   await sql.query('truncate "Shop", "Owner", "Tag" restart identity cascade')
   await sql.query(`insert into "Owner" values ('t1', 'Old'), ('t2', 'bea')`)
@@ -189,7 +192,7 @@ function register(application: Application): void {
   registerDocuments(application, [Ticket, Message, File, Form, Order, Line, Part])
   if (application.isOffline()) return
   application.identify = async (session) => {
-    session.visitor = { user: 'ada' }
+    session.visitor = { user }
   }
   application.remoteDBurls = { Town: server.url }
   application.classes.register('Town', Town)
@@ -395,6 +398,25 @@ test('saves take their records in one order, whatever that of the phone is', asy
   while ((await sql.query(waiting)).rowCount === 0) await new Promise((resolve) => setTimeout(resolve, 5))
   await sql.query(`select from "Owner" where "Code" = 't2' for update nowait; commit`)
   expect(await saved).toBe(true)
+})
+
+test('of many people who save one record, few keep connections from others while they wait', async () => {
+  const orders: Order[] = []
+  for (user of ['ada', 'bea', 'cem', 'dora', 'eva'])
+    orders.push((await Order.loadByKey(await connect(), 't1'))!)
+  await sql.query('begin; select from "Owner" for update')
+  const saved = Promise.all(
+    orders.map((order) => {
+      order.lines.insert({ Code: crypto.randomUUID() })
+      return order.save()
+    }),
+  )
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  const busy =
+    'select from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid() and xact_start is not null'
+  expect((await sql.query(busy)).rowCount).toBe(2)
+  await sql.query('commit')
+  expect(await saved).toEqual(orders.map(() => true))
 })
 
 test('a save brings back what belongs to a key that it has changed', async () => {

@@ -47,6 +47,8 @@ const PIECE_OF_PICTURE = 100_000
  */
 const MOST_AT_ONCE = 2
 const places = new NamedPlaces(MOST_AT_ONCE)
+/** The same for the saves of one record, to which many people may add something at once. */
+const placesOfRecords = new NamedPlaces(MOST_AT_ONCE)
 
 export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<CommandResult> {
   const session = plugin.sync.app
@@ -171,7 +173,7 @@ async function saveOnce(
       throw error
     }
   }
-  return inTurnOfVisitor(session, async () => {
+  const saveInTurn = async (): Promise<CommandResult> => {
     if (!store || !isRequestId(key)) return { result: (await save()).result }
     const answer = await answerOnce(session, store, await ownId(session, key, command), async () => {
       const { result, isStored } = await save()
@@ -180,7 +182,14 @@ async function saveOnce(
     })
     // A newer version of the app, in another tab of the phone, may have sent the same save before.
     return { sent: putsBack ? answer : texts.putBack(answer) }
-  })
+  }
+  return inTurnOfVisitor(session, () => placesOfRecords.run(recordOf(session, sent[0]), saveInTurn))
+}
+
+function recordOf(session: Session, sent: unknown): string {
+  const json = asRecord(sent)
+  const { dmCode, keys = [] } = classOf(session, json['@s.type'])?.schema ?? {}
+  return JSON.stringify([dmCode, ...keys.map(({ name }) => json[name])])
 }
 
 function piecesOf(session: Session, sent: readonly unknown[]): number {
