@@ -43,6 +43,8 @@ export type ElementParent = Element | View
 export type NodeClass<T extends TreeNode> = abstract new (...args: never[]) => T
 
 const NO_EVENTS: ReadonlySet<string> = new Set()
+/** The properties in which a user enters something. */
+const ENTERED: ReadonlySet<string> = new Set(['value', 'checked'])
 
 export const elementCommands = declareCommands<Element>([
   'updateElement',
@@ -87,6 +89,8 @@ export abstract class Element implements ClientObject {
   rowCount: number | undefined
   /** How often the element has passed from one record to another. */
   dataTurn?: number
+  /** What the user has entered, by property: whether the page still shows that. */
+  entered: Map<string, boolean> | undefined
   errorMessage: string | undefined
   srvError: ServerError | undefined
   errorPopup: Element | undefined
@@ -184,7 +188,7 @@ export abstract class Element implements ClientObject {
    */
   takeProperties(given: PropertySet): void {
     const hasOwnWay = this.updateElement !== Element.prototype.updateElement
-    if (hasOwnWay || given.clid || this.client.editor) this.updateElement(expandNames(given))
+    if (hasOwnWay || given.clid || this.entered || this.client.editor) this.updateElement(expandNames(given))
     else applyProperties(this, given)
   }
 
@@ -198,12 +202,16 @@ export abstract class Element implements ClientObject {
     setNodeProperty(this, name, value)
   }
 
-  /** Removes properties that this renderer's own user has changed: the page shows them already. */
+  /**
+   * Removes properties that this renderer's own user has changed: the page shows them already, unless the app had set another
+   * value before it heard of his.
+   */
   purgeMyProp(props: PropertySet): void {
-    if (!props.clid) return
-    for (const [name, sender] of Object.entries(props.clid)) {
-      if (sender === this.client.id) delete props[name]
-    }
+    const { id } = this.client
+    for (const name of this.entered?.keys() ?? [])
+      if (name in props && props.clid?.[name] !== id) this.entered!.set(name, false)
+    for (const [name, sender] of Object.entries(props.clid ?? {}))
+      if (sender === id && this.entered?.get(name) !== false) delete props[name]
   }
 
   /** Events that the widget sends itself. They aren't taken from the page's node. */
@@ -259,6 +267,7 @@ export abstract class Element implements ClientObject {
   /** `isEcho`: the app has set the value itself. */
   changeEvent(name: string, value: unknown, isEcho = false): ClientEvent {
     const { dataTurn } = this
+    if (!isEcho && ENTERED.has(name)) (this.entered ??= new Map()).set(name, true)
     const content = {
       name,
       value,

@@ -117,7 +117,7 @@ const split = (words: string): string[] => words.split(/\s+/).filter((word) => w
 
 export function applyProperties(element: Element, props: PropertySet): void {
   if (!element.domObj) return
-  if (props.clid) element.purgeMyProp(props)
+  if (props.clid || element.entered) element.purgeMyProp(props)
   // Whether texts are masked must be known before the first of them is set.
   if (props.ds !== undefined) element.ds = Boolean(props.ds)
   element.client.editor?.beforeUpdate(element, props)

@@ -330,6 +330,21 @@ test("another user's edit shows, and one's own echo leaves the caret alone", asy
   expect(await page.inputValue('#f')).toBe('new')
 })
 
+test('what somebody has entered shows again when the app had set another value before it heard of that', async () => {
+  const page = await open([
+    { id: 'f', c: 'Input' },
+    { id: 'g', c: 'Input', type: 'checkbox' },
+  ])
+  const own = await page.evaluate(() => fixture.client.id)
+  await page.locator('#f').fill('mine')
+  await page.locator('#g').check()
+  await update(page, 'f', { value: 'theirs' })
+  await update(page, 'g', { checked: false })
+  await update(page, 'f', { value: 'mine', clid: { value: own } })
+  await update(page, 'g', { checked: true, clid: { checked: own } })
+  expect([await page.inputValue('#f'), await page.locator('#g').isChecked()]).toEqual(['mine', true])
+})
+
 test('an answer to an earlier edit leaves alone what the user has typed since', async () => {
   const page = await open([{ id: 'f', c: 'Input', events: ['onInput'] }])
   const clid = await page.evaluate(() => fixture.client.id)

@@ -213,10 +213,10 @@ export class Input extends Element {
 
   /** The user may have typed on while the app was answering an earlier edit. It answers the later one, too. */
   override purgeMyProp(props: PropertySet): void {
-    super.purgeMyProp(props)
     const isTyping = this.isTyping && document.activeElement === this.domObj
     for (const [name, { clid, edit }] of Object.entries(props.replaced ?? {}))
       if (clid === this.client.id && (isTyping || edit < this.edits)) delete props[name]
+    super.purgeMyProp(props)
   }
 
   /**
@@ -226,7 +226,8 @@ export class Input extends Element {
   private isHeld({ value, clid, replaced }: PropertySet): boolean {
     if (this.isEditing && replaced?.value?.isUnread) return true
     const isTyping = this.isTyping && document.activeElement === this.domObj
-    return isTyping && clid?.value === undefined && plainText(value ?? '') !== ''
+    const isOwn = clid?.value === this.client.id
+    return isTyping && (isOwn || (clid?.value === undefined && plainText(value ?? '') !== ''))
   }
 
   /** The node is replaced by another kind of field. The user must not notice that. */

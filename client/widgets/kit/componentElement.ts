@@ -56,9 +56,9 @@ export abstract class ComponentElement<Component, Settings extends object> exten
 
   /** The user may have gone on while the app was answering an earlier edit. It answers the later one, too. */
   override purgeMyProp(props: PropertySet): void {
-    super.purgeMyProp(props)
     for (const [name, { clid, edit }] of Object.entries(props.replaced ?? {}))
       if (clid === this.client.id && edit < this.edits) delete props[name]
+    super.purgeMyProp(props)
   }
 
   override attachEvents(names: readonly string[] = []): void {
