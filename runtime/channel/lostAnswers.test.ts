@@ -317,6 +317,15 @@ test('a save that takes longer than a command may ends all the same', async () =
   expect([await shop.save(), await names(), await mails()]).toEqual([true, ['slow'], ['slow']])
 })
 
+test('a save that takes that long and fails is tried once more, and not for ever', async () => {
+  const link = await connect()
+  link.phone.sync!.DO.commandTimeout = 1000
+  slowness = 1500
+  let tries = 0
+  failure = () => tries++ < Infinity
+  expect([await newShop(link, 'slow').save(), tries, await names()]).toEqual([false, 2, []])
+})
+
 test('a save ends soon in a network that has fallen silent, and is done once when that is back', async () => {
   const link = await connect()
   const { DO } = link.phone.sync!

@@ -29,6 +29,7 @@ export async function saveOnce(
   command: Command,
   className: string,
   take: (answer: unknown) => boolean,
+  isRepeated = false,
 ): Promise<boolean> {
   // Who he is may change until the answer comes. The proof says that he is its sender all the same.
   const [key, proof] = [generateUID24(), generateUID24()]
@@ -36,8 +37,11 @@ export async function saveOnce(
   const { claim } = plugin.sync
   try {
     const answer = await sendUntilAnswered(plugin, { ...command, key, proof, ...LEAVES_OUT_SENT }, { claim })
-    // The earlier copy has stored nothing, and its answer with the reason is lost. A new request will tell the reason.
-    return isNull(answer) ? await saveOnce(plugin, command, className, take) : take(texts.putBack(answer))
+    if (!isNull(answer)) return take(texts.putBack(answer))
+    // The earlier copy has stored nothing, and its answer with the reason is lost. A new request will tell the reason, unless
+    // the cloud always takes longer for it than a phone waits.
+    if (isRepeated) throw new Error('The save has failed, and took too long to say why')
+    return await saveOnce(plugin, command, className, take, true)
   } catch (error) {
     if (!(error instanceof InterruptedError)) throw error
     throw new UnansweredSave(error.message, async () => {
