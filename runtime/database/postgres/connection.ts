@@ -13,6 +13,10 @@ import { columnsOf, readRow } from './rowLayout'
 
 /** Error codes of a server that closes the connection. They don't tell whether the statement was done. */
 const LAST_WORDS = /^(?:08|57P|25P03|25P04)/
+/** The code for a transaction whose next statement hasn't come in time. */
+const IDLE = '25P03'
+const WAS_IDLE =
+  'The database has ended a transaction that waited too long for something else, maybe for a session that waits for its records'
 /**
  * Error codes for a prepared statement that no longer fits its tables, or that the server has forgotten. The server keeps
  * the types that its values had at first, so a column of another type is compared with the wrong one.
@@ -69,8 +73,10 @@ export class PostgresConnection implements DriverConnection {
   private work: Promise<void> | undefined
   /** With this one can ask later how the transaction has ended. */
   private transaction: OpenTransaction | undefined
-  private readonly onError = (): void => {
+  private loss = 'The connection to the database is lost'
+  private readonly onError = (error: Error): void => {
     this.usable = false
+    if (error instanceof pg.DatabaseError && error.code === IDLE) this.loss = WAS_IDLE
   }
 
   /** `options`: the client has connected with them. */
@@ -257,7 +263,7 @@ export class PostgresConnection implements DriverConnection {
   }
 
   private mustBeUsable(): void {
-    if (!this.usable) throw new Error('The connection to the database is lost')
+    if (!this.usable) throw new Error(this.loss)
   }
 }
 
