@@ -183,13 +183,16 @@ async function saveOnce(
     // A newer version of the app, in another tab of the phone, may have sent the same save before.
     return { sent: putsBack ? answer : texts.putBack(answer) }
   }
-  return inTurnOfVisitor(session, () => placesOfRecords.run(recordOf(session, sent[0]), saveInTurn))
+  const record = recordOf(session, command.doc)
+  return inTurnOfVisitor(session, () => (record ? placesOfRecords.run(record, saveInTurn) : saveInTurn()))
 }
 
-function recordOf(session: Session, sent: unknown): string {
+/** Names the stored record that is saved, or below which something is. */
+function recordOf(session: Session, sent: unknown): string | undefined {
   const json = asRecord(sent)
-  const { dmCode, keys = [] } = classOf(session, json['@s.type'])?.schema ?? {}
-  return JSON.stringify([dmCode, ...keys.map(({ name }) => json[name])])
+  const schema = classOf(session, json['@s.type'])?.schema
+  if (!schema?.dmCode || json['@s.inserted']) return undefined
+  return JSON.stringify([schema.dmCode, ...schema.keys.map(({ name }) => json[name])])
 }
 
 function piecesOf(session: Session, sent: readonly unknown[]): number {
