@@ -9,7 +9,7 @@ const LONGEST_WAIT = 1000
 const COMMANDS: ReadonlyMap<string, (field: HTMLElement) => void> = new Map([
   ['Backspace', () => void document.execCommand('delete')],
   ['Delete', () => void document.execCommand('forwardDelete')],
-  ['Enter', () => insertText('\n')],
+  ['Enter', pressEnter],
   ['Tab', focusNext],
   ['All', (field) => (field as HTMLInputElement).select?.()],
 ])
@@ -96,6 +96,19 @@ function insertText(text: string): void {
   // A number field can't replace a comma itself while it takes a command.
   const isNumber = document.activeElement?.matches('[type=number]')
   document.execCommand('insertText', false, isNumber ? text.replace(',', '.') : text)
+}
+
+/** Only what the browser itself makes of the key must be done here. */
+function pressEnter(field: HTMLElement): void {
+  const press = { key: 'Enter', bubbles: true, cancelable: true }
+  if (!['keydown', 'keypress'].every((type) => field.dispatchEvent(new KeyboardEvent(type, press)))) return
+  if (field instanceof HTMLTextAreaElement) {
+    insertText('\n')
+    return
+  }
+  // It tells that the edit has ended.
+  field.blur()
+  field.focus()
 }
 
 function focusNext(field: HTMLElement): void {

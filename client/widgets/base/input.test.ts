@@ -441,6 +441,24 @@ test('whoever types into a row that goes can go on in another one', async () => 
   expect(await page.locator('#b').inputValue()).toBe('175')
 })
 
+test.each([
+  ['Input', openWidgets, 'b'],
+  ['IonInput', openMobileWidgets, 'c'],
+])('Enter ends an edit in an %s also while its record moves', async (c, openPage, next) => {
+  const fields = ['a', 'b', 'c'].map((id) => ({ id, c, events: ['onChange'] }))
+  const page = await openPage(browser, [rowOf(...fields)])
+  await page.locator('#a').focus()
+  for (const key of ['7', 'Escape']) await page.keyboard.press(key)
+  await update(page, 'a', { dataTurn: 1, value: '' })
+  await page.waitForFunction(() => document.activeElement?.id !== 'a')
+  await page.keyboard.press('Enter')
+  await moveUser(page, 'b')
+  const changed = await page.evaluate(() =>
+    fixture.sent.flatMap(({ obj, id }) => (id === 'onChange' ? [obj] : [])),
+  )
+  expect([changed, await page.evaluate(() => document.activeElement?.id)]).toEqual([['b'], next])
+})
+
 test('whoever types into a list that goes as a whole is at the next button', async () => {
   const dialog = { id: 'dialog', c: 'Container', children: [rowOf({ id: 'a', c: 'Input' })] }
   const page = await open([{ id: 'page', c: 'Container', children: [dialog, { id: 'next', c: 'Button' }] }])
