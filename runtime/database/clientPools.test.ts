@@ -4,7 +4,7 @@ import { ClientPools } from './clientPools'
 test('whoever lacks the package of a database is told its name, and can go on once it is there', async () => {
   let isInstalled = false
   class Pools extends ClientPools<object, null> {
-    override readonly lockStatements = { takeInside: '', take: '', free: '' }
+    override readonly lockStatements = { takeInside: '', tryInside: '', take: '', free: '' }
     protected override forLocks = (options: object): object => options
   }
   const pools = new Pools('some-client', async () => {

@@ -17,6 +17,8 @@ const PATIENCE = 60_000
 export interface LockStatements {
   /** Waits for a lock that a transaction holds to its end. */
   readonly takeInside: string
+  /** The same without waiting. */
+  readonly tryInside: string
   readonly take: string
   readonly free: string
   /** Only a connection with an open transaction can hold locks. */

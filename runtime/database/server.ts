@@ -73,9 +73,10 @@ export abstract class ServerDatabase<Options extends object> extends Database {
     return locks.run(name, routine)
   }
 
-  protected override async takeLock(name: string): Promise<void> {
-    const { rows } = await this.executeSQL(this.pools.lockStatements.takeInside, true, [name])
-    if (!rows[0]?.taken) throw new Error(`The lock "${name}" has been held for too long`)
+  protected override async takeLock(name: string, mayWait: boolean): Promise<boolean> {
+    const { takeInside, tryInside } = this.pools.lockStatements
+    const { rows } = await this.executeSQL(mayWait ? takeInside : tryInside, true, [name])
+    return Boolean(rows[0]?.taken)
   }
 
   override apart(): this {

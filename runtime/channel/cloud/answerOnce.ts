@@ -107,12 +107,16 @@ async function doRequest(
   const isElsewhere = notes !== store
   const write = isElsewhere ? complete : note
   let isStoredElsewhere = false
+  const locks = new Set<string>()
   try {
-    return await despiteDeadlocks(session, () =>
+    return await despiteDeadlocks(session, locks, () =>
       notes.transaction(async () => {
+        if (isElsewhere) await notes.lockFirst(locks)
         const answer = await store.transaction(async () => {
+          await store.lockFirst(locks)
+          const { size } = locks
           const outcome = await request()
-          if (!outcome.isStored) throw new NotStored(outcome.answer)
+          if (!outcome.isStored || locks.size > size) throw new NotStored(outcome.answer)
           return outcome.answer
         })
         isStoredElsewhere = isElsewhere
@@ -137,15 +141,23 @@ async function doRequest(
   }
 }
 
-async function despiteDeadlocks<T>(session: Session, work: () => Promise<T>): Promise<T> {
-  for (let tries = 1; ; tries++)
+/** `locks`: those that the work needs before anything else. It may find out only by and by. */
+async function despiteDeadlocks<T>(
+  session: Session,
+  locks: ReadonlySet<string>,
+  work: () => Promise<T>,
+): Promise<T> {
+  for (let tries = 1; ; tries++) {
+    const { size } = locks
     try {
       return await work()
     } catch (error) {
-      if (tries === MOST_TRIES || !(error instanceof StatementError && error.isDeadlock)) throw error
+      if (locks.size > size) continue
+      if (tries >= MOST_TRIES || !(error instanceof StatementError && error.isDeadlock)) throw error
       // Whoever begins again at once meets the same ones again.
       await session.sleep(Math.random() * PAUSE * 2 ** (tries - 1))
     }
+  }
 }
 
 function hasAnswer({ answer }: Row): boolean {

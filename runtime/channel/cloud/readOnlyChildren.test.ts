@@ -240,6 +240,7 @@ function register(application: Application): void {
       update: { rows: 'everybody', columns: 'all' },
       async onSave(order, phase) {
         if (phase !== 'beforeSave') return
+        if (order.Name === 'Counted') await order.dataStore!.lock('orders')
         seen.push(String(order.getOriginalValue('Name')), order.Name!)
         await new Promise((resolve) => setTimeout(resolve, 20))
       },
@@ -384,6 +385,19 @@ test('of two who change the same at once, each replaces what the other one’s h
   expect(await Promise.all(orders.map((order) => order.save()))).toEqual([true, true])
   const [old, first, before, last] = seen
   expect([old, before, last]).toEqual(['Old', first, (await stored())[0]])
+})
+
+test('whoever has the lock that a hook wants can change the record that is saved', async () => {
+  const order = (await Order.loadByKey(await connect(), 't1'))!
+  await sql.query(`begin; set local deadlock_timeout = 1`)
+  await sql.query(`select pg_advisory_xact_lock(hashtextextended('orders', 0))`)
+  order.Name = 'Counted'
+  const saved = order.save()
+  const waiting = `select from pg_locks where locktype = 'advisory' and not granted
+    and database = (select oid from pg_database where datname = current_database())`
+  while ((await sql.query(waiting)).rowCount === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+  await sql.query(`update "Owner" set "Name" = 'Closed' where "Code" = 't1'; commit`)
+  expect([await saved, seen]).toEqual([true, ['Closed', 'Counted']])
 })
 
 test('saves take their records in one order, whatever that of the phone is', async () => {

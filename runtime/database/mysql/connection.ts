@@ -44,6 +44,7 @@ const HAS_TWIN = 'errno: 121'
 export class MysqlPools extends ClientPools<MysqlOptions, Pool> {
   override readonly lockStatements = {
     takeInside: `select get_lock(${lockName('inside')}, ${PATIENCE}) as taken`,
+    tryInside: `select get_lock(${lockName('inside')}, 0) as taken`,
     take: `select get_lock(${lockName('around')}, 0) as taken`,
     free: `select release_lock(${lockName('around')})`,
   }

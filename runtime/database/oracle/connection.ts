@@ -48,6 +48,7 @@ const lockId = (kind: string): string =>
 export class OraclePools extends ClientPools<OracleOptions, oracledb.Pool> {
   override readonly lockStatements = {
     takeInside: takeLock('inside', PATIENCE),
+    tryInside: takeLock('inside', 0),
     take: takeLock('around', 0),
     free: `begin\n  :taken := dbms_lock.release(${lockId('around')});\nend;`,
   }

@@ -62,6 +62,7 @@ export class PostgresPools {
     const limit = `set_config('idle_in_transaction_session_timeout', '${this.longestHold}', true)`
     return {
       takeInside: `select true as taken, ${limit} from ${LOCK_INSIDE}`,
+      tryInside: `select taken, ${limit} from ${LOCK_INSIDE.replace('pg_', 'pg_try_')} taken`,
       take: 'select pg_try_advisory_lock(hashtextextended($1, 1)) as taken',
       free: 'select pg_advisory_unlock(hashtextextended($1, 1))',
     }

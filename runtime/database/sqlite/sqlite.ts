@@ -57,7 +57,9 @@ export abstract class SQLite extends Database {
   }
 
   /** Only one transaction writes at a time, whichever tab it is in. No further lock is needed. */
-  protected override async takeLock(): Promise<void> {}
+  protected override async takeLock(): Promise<boolean> {
+    return true
+  }
 
   protected override listObjectsSQL({ type = 'table', filter, table }: ListOptions): string {
     const conditions = [`type = '${type}'`]

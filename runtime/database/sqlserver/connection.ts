@@ -32,6 +32,7 @@ const nameLock = (kind: string): string =>
 export class SqlServerPools extends ClientPools<SqlServerOptions, ConnectionPool> {
   override readonly lockStatements = {
     takeInside: takeLock('inside', PATIENCE),
+    tryInside: takeLock('inside', 0),
     take: takeLock('around', 0),
     free: `${nameLock('around')}\nexec sp_releaseapplock @Resource = @name, @LockOwner = 'Transaction'`,
     needTransaction: true,

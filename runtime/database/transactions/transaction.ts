@@ -17,6 +17,9 @@ export interface TransactionOwner {
 }
 
 export class Transaction extends Unit {
+  /** Gets the locks for which the transaction would have to wait. Without it the transaction waits. */
+  missed: Set<string> | undefined
+
   constructor(
     connection: DriverConnection,
     private readonly owner: TransactionOwner,

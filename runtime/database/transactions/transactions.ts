@@ -106,7 +106,21 @@ export abstract class Transactions extends Execution {
    */
   async lock(name: string): Promise<void> {
     if (!this.isInTransaction()) throw new Error(`The lock "${name}" is for a transaction to hold`)
-    await this.takeLock(name)
+    const { missed } = this.open ?? {}
+    if (await this.takeLock(name, !missed)) return
+    missed?.add(name)
+    throw new Error(
+      `The lock "${name}" ${missed ? 'is taken: the save begins anew with it' : 'has been held for too long'}`,
+    )
+  }
+
+  /**
+   * For a transaction that is about to keep rows, which whoever has a lock may want. So it takes these locks first, and waits for no
+   * further one: that is added to them, and the transaction has to begin anew.
+   */
+  async lockFirst(names: Set<string>): Promise<void> {
+    for (const name of [...names].sort()) await this.lock(name)
+    this.open!.missed = names
   }
 
   /** Calls the listener when the caller's transaction has ended, or when the caller's part of it was undone. */
@@ -140,7 +154,7 @@ export abstract class Transactions extends Execution {
     await super.closeConnection()
   }
 
-  protected abstract takeLock(name: string): Promise<void>
+  protected abstract takeLock(name: string, mayWait: boolean): Promise<boolean>
 
   /** The text of a statement that can leave together with the commit. Undefined for one with bound values. */
   private withoutBoundValues(statement: QueryObject): string | undefined {
