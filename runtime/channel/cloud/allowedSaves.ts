@@ -165,7 +165,9 @@ async function keepToColumns(
   const columns = operation === 'delete' ? [] : (findPart(session, schema)?.[operation]?.columns ?? [])
   const isUpdate = operation === 'update'
   const isStored = schema.dmCode !== undefined
-  if (columns === 'all' && !(isUpdate && isStored)) return
+  // An older version of the app, which is still open, doesn't know all columns.
+  if (columns === 'all' && operation === 'insert') return document.initDefaults(true)
+  if (columns === 'all' && !isStored) return
   const stored =
     operation === 'insert' ? undefined : (known ?? (await findStored(document, namedKeys(document).at(-1))))
   if (isStored && operation !== 'insert') document.intProps.found = stored?.getDNA() ?? null

@@ -181,6 +181,7 @@ export function loadFromJSON(document: Document, read: unknown, given: JsonReadO
     for (const property of document.schema.properties)
       if (!isBlank || hasMarks || Object.hasOwn(json, property.name))
         readProperty(document, property, json, options)
+    if (hasMarks && !options.skipErrors) readUnknownErrors(document, json)
     for (const { name } of document.schema.collections) readChildren(document, name, json, options)
     // JSON from outside must not reach the document's own members.
     for (const [name, value] of Object.entries(json))
@@ -238,6 +239,14 @@ function readProperty(
   )
   const error = `@e.${name}`
   if (has(error) && !options.skipErrors) document.setError(plainText(json[error]), name)
+}
+
+/** A newer version of the app misses something in columns that this one lacks. Otherwise a refused document would count as saved. */
+function readUnknownErrors(document: Document, json: DocumentJson): void {
+  const errors = Object.entries(json).flatMap(([key, text]) =>
+    key.startsWith('@e.') && !document.schema.columns.has(key.slice('@e.'.length)) ? plainText(text) : [],
+  )
+  if (errors.length > 0) document.setError([document.rowError, ...errors].filter(Boolean).join('\n'))
 }
 
 function valueOf(
