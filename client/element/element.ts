@@ -89,6 +89,8 @@ export abstract class Element implements ClientObject {
   rowCount: number | undefined
   /** How often the element has passed from one record to another. */
   dataTurn?: number
+  /** The app counts that. It doesn't for fields in the heading of a group. */
+  namesRecord?: boolean
   /** What the user has entered, by property: whether the page still shows that. */
   entered: Map<string, boolean> | undefined
   errorMessage: string | undefined

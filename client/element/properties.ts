@@ -44,7 +44,13 @@ export const elementProperties = withShortNames([
   ['ds', ignore],
   ['clid', ignore],
   ['replaced', ignore],
-  ['dataTurn', (element, value: number) => (element.dataTurn = value)],
+  [
+    'dataTurn',
+    (element, value: number) => {
+      element.dataTurn = value
+      element.namesRecord = true
+    },
+  ],
   ['visible', visibility],
   ['animations', animationList],
   ['pid', ignore],

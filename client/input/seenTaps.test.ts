@@ -227,9 +227,12 @@ test('whoever taps on and on is heard at last', async () => {
     .toEqual(['next onClick'])
 })
 
-test('Enter at the end of a text leaves that with the record for which it was typed', async () => {
+test.each([
+  ['a row, which names it by a turn of its own', { dataTurn: 0 }, undefined],
+  ['the heading of a group', {}, 2],
+])('Enter at the end of a text leaves that with its record: in %s', async (_, properties, turn) => {
   const openField = async (): Promise<Page> => {
-    const page = await openMobileWidgets(browser, [{ class: 'Input', id: 'name' }])
+    const page = await openMobileWidgets(browser, [{ class: 'Input', id: 'name', ...properties }])
     await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 1 }]))
     await page.waitForTimeout(500)
     return page
@@ -242,6 +245,5 @@ test('Enter at the end of a text leaves that with the record for which it was ty
       fixture.sent.flatMap(({ id, recordTurn }) => (id === 'chgProp' ? [recordTurn] : [])),
     )
   })
-  // The field names it by a turn of its own.
-  expect(turns).toEqual([undefined, undefined])
+  expect(turns).toEqual([turn, turn])
 })

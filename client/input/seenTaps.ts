@@ -4,7 +4,6 @@
 
 import { REMEMBERED_TURNS } from '../../common/protocol'
 import type { ClientEvent } from '../../common/protocol'
-import { isRecord } from '../../common/values'
 import type { Client } from '../client'
 
 /** Milliseconds from the decision to the tap. */
@@ -125,10 +124,11 @@ export class SeenTaps {
     this.looks = [...this.looks.filter((look) => time - look.time < READING + DECISION), { time, things }]
   }
 
-  /** A field says itself which record has been typed into: it hears of the next one before the page does. */
+  /** A field in a row says itself which record has been typed into: it hears of the next one before the page does. */
   nameTurn(event: ClientEvent): void {
-    const isOfField = isRecord(event.content) && event.content.dataTurn !== undefined
-    const turn = isOfField ? this.seenTurn : this.recordTurn
+    const element = this.client.eleMap.get(event.obj ?? '')
+    const isNamed = event.id === 'chgProp' && element && 'namesRecord' in element && element.namesRecord
+    const turn = isNamed ? this.seenTurn : this.recordTurn
     if (turn !== undefined) event.recordTurn = turn
   }
 
