@@ -32,7 +32,8 @@ const CHANGED = 412
 
 /**
  * Nobody else changes what a save changes, or what stands above that, until it is stored. So documents stay their user's, and hooks
- * see what they replace. All saves take the rows in one order: none waits for another one that waits for it.
+ * see what they replace. All saves take the rows in one order: none waits for another one that waits for it. What stands above comes
+ * first, as when an operation of the cloud writes the same.
  */
 export async function holdRows(documents: readonly Document[]): Promise<void> {
   const rows = new Map<string, Document>()
@@ -43,11 +44,15 @@ export async function holdRows(documents: readonly Document[]): Promise<void> {
     if (inserted || !schema.dmCode || !document.isModified(childLevel)) continue
     for (const key of namedKeys(document)) {
       const row = new document.class(app, key)
-      const place = [schema.dmCode, ...Object.values(key)].map(plainText).join(' ')
+      const place = [levelOf(document), schema.dmCode, ...Object.values(key)].map(plainText).join(' ')
       if (row.dataStore) rows.set(place.toLowerCase(), row)
     }
   }
   for (const [, row] of [...rows].sort(([first], [second]) => (first < second ? -1 : 1))) await lockRow(row)
+}
+
+function levelOf({ parent }: Document): number {
+  return parent ? levelOf(parent) + 1 : 0
 }
 
 /**

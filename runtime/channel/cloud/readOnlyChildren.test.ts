@@ -101,6 +101,17 @@ class Order extends documentClass(
   }),
 ) {}
 
+class Buyer extends documentClass(
+  defineSchema({
+    name: 'Test.Buyer',
+    model: 'Town',
+    table: 'Shop',
+    properties: { Code: { type: 'id', key: true }, Owner: text, Rating: { type: 'd' } },
+    collections: { orders: { of: 'Test.Order', keys: { Code: 'Owner' } } },
+    remoteMethods: {},
+  }),
+) {}
+
 /** It has no table, so nobody needs a right to save it. */
 class Form extends documentClass(
   defineSchema({
@@ -121,6 +132,7 @@ declare module '../../documents/documentSchema' {
     'Test.File': File
     'Test.Line': Line
     'Test.Message': Message
+    'Test.Order': Order
     'Test.Part': Part
   }
 }
@@ -189,7 +201,7 @@ const stored = async (): Promise<unknown[]> => [
 
 function register(application: Application): void {
   application.logWriter = () => undefined
-  registerDocuments(application, [Ticket, Message, File, Form, Order, Line, Part])
+  registerDocuments(application, [Ticket, Message, File, Form, Order, Line, Part, Buyer])
   if (application.isOffline()) return
   application.identify = async (session) => {
     session.visitor = { user }
@@ -245,6 +257,7 @@ function register(application: Application): void {
         await new Promise((resolve) => setTimeout(resolve, 20))
       },
     }),
+    cloudPart(Buyer, { load: 'everybody', update: { rows: 'everybody', columns: 'all' } }),
     cloudPart(Line, {
       load: 'parent',
       insert: { rows: 'parent', columns: ['Rating'] },
@@ -407,12 +420,28 @@ test('saves take their records in one order, whatever that of the phone is', asy
   for (const order of all) order.Name = 'New'
   await sql.query(`begin; select from "Owner" where "Code" = 't1' for update`)
   const saved = all.save()
-  const waiting = `select from pg_locks where locktype = 'tuple' and relation = '"Owner"'::regclass
-    and database = (select oid from pg_database where datname = current_database())`
-  while ((await sql.query(waiting)).rowCount === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+  await untilOwnerIsWanted()
   await sql.query(`select from "Owner" where "Code" = 't2' for update nowait; commit`)
   expect(await saved).toBe(true)
 })
+
+test('they begin with what stands above, as an operation that writes the same', async () => {
+  const buyer = (await Buyer.loadByKey(await connect(), ADA, { childLevel: 1 }))!
+  buyer.Rating = 5
+  for (const order of buyer.orders) order.Name = 'New'
+  await sql.query(`begin; select from "Owner" for update`)
+  const saved = buyer.save()
+  await untilOwnerIsWanted()
+  await expect(sql.query(`select from "Shop" for update nowait`)).rejects.toThrow('could not obtain lock')
+  await sql.query('rollback')
+  expect(await saved).toBe(true)
+})
+
+async function untilOwnerIsWanted(): Promise<void> {
+  const waiting = `select from pg_locks where locktype = 'tuple' and relation = '"Owner"'::regclass
+    and database = (select oid from pg_database where datname = current_database())`
+  while ((await sql.query(waiting)).rowCount === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+}
 
 test('of many people who save one record, few keep connections from others while they wait', async () => {
   const orders: Order[] = []
