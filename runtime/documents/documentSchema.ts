@@ -23,7 +23,10 @@ export interface DocumentClasses {}
 export type KeyPairs = Readonly<Record<string, string>>
 
 export interface SchemaDefinition {
-  /** Name under which the class is registered: "ZOVIR.Negozio". */
+  /**
+   * Name under which the class is registered: "ZOVIR.Negozio". It stays when the class itself gets another one: phones that are in use,
+   * or have changes waiting, still send it, and the cloud would refuse them.
+   */
   readonly name: string
   /** Data model and table that keep the documents; without them they live in memory. */
   readonly model?: string

@@ -26,6 +26,7 @@ import { SentTexts } from '../sentTexts'
 import type { SyncDO } from '../syncDO'
 import { DOCUMENT_FORM, notText, serializeObject } from '../taggedValues'
 
+const GONE = 410
 /** The length of the ids that phones make. */
 const REQUEST_ID_LENGTH = 24
 /** Documents that a user may save in an hour, and all guests of a network together. It may be that of a mobile carrier. */
@@ -139,6 +140,7 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
 /** The outcome of a save that the phone gives up: its answer, or nothing when it isn't stored and never will be. */
 export async function handleSaveOutcome({ sync }: SyncDO, command: Command): Promise<CommandResult> {
   const store = storeOf(sync.app, command.class)
+  if (isGone(sync.app, command.class)) return { sent: null }
   if (!store || !isRequestId(command.key)) throw new Error('There is no such save')
   await mustHaveRoom(sync.app, store)
   return { sent: await answerOrForget(sync.app, store, await ownId(sync.app, command.key, command)) }
@@ -263,7 +265,13 @@ function ownId({ visitor }: Session, key: string, { proof, user }: Command): Pro
 /** Making documents costs more than reading their message. So a stranger is refused before any are made. */
 function mustBeWritable(session: Session, className: unknown): void {
   const found = classOf(session, className)
+  if (isGone(session, className)) throw new StatusError(`Class ${className} not found`, GONE)
   if (found && !mayWrite(session, found.schema)) throw new RefusedError(found.schema, 'save')
+}
+
+/** The phone has an older version of the app. If it tried again, that would hold up its other changes. */
+function isGone(session: Session, className: unknown): className is string {
+  return typeof className === 'string' && !classOf(session, className)
 }
 
 function storeOf(session: Session, className: unknown): Database | undefined {

@@ -765,6 +765,37 @@ test('a waiting record without a column that the new version requires holds up n
   switchOff(phone)
 })
 
+test('what waits of a class that the cloud no longer has is refused at once', async () => {
+  const phone = await openPhone('rosa', () => 1)
+  const { link } = phone
+  const { DO } = link.phone.sync!
+  DO.commandTimeout = PATIENCE
+  await exchangeAtLast(phone)
+  link.unreachable = true
+  link.cut()
+  const shop = new Copied(link.phone, {
+    Code: crypto.randomUUID().toUpperCase(),
+    Name: 'late',
+    Owner: 'rosa',
+  })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  for (const [name, former] of [
+    ['Test$Copied', 'Test$Former'],
+    ['"@s.type":"Test.Copied"', '"@s.type":"Test.Former"'],
+  ])
+    await DO.dataStore!.executeSQL(`update z_syncDO set body = replace(body, '${name}', '${former}')`, false)
+  link.unreachable = false
+  await link.phone.sync!.connect()
+  const copies = copiesOf(link.phone)
+  await copies.exchange()
+  expect(await copies.state()).toEqual({ waiting: 0, isComplete: true })
+  expect(await copies.notices()).toMatchObject([
+    { refused: expect.stringContaining('Test.Former') as string },
+  ])
+  switchOff(phone)
+})
+
 test('a class that finds its documents by itself does so without a network, too', async () => {
   const phone = await openPhone('lia', () => 1)
   const { phone: session } = phone.link
