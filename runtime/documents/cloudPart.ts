@@ -75,8 +75,8 @@ export interface CloudHooks<D> {
    * Called in every phase for every document: also in "inserting" for one that is only updated, as `document.inserted` tells, and for
    * children that nobody has changed. Whoever notes who has written a document asks `document.isModified(0)` first. What a phone changes
    * is kept from others until its save has ended, so that `getOriginalValue` gives what is replaced. No hook may wait for another
-   * session that changes the same. Whoever adds up other rows, or changes an amount in an operation, takes a lock and only then reads
-   * them (``await document.dataStore!.lock(`order ${code}`)``).
+   * session that changes the same. Whoever adds up other rows, counts in the record above, or changes an amount in an operation, takes a
+   * lock and only then reads them (``await document.dataStore!.lock(`order ${code}`)``).
    */
   onSave?(document: D, phase: SavePhase, step: SaveStep): unknown
 }

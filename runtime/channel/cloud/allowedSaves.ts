@@ -31,16 +31,17 @@ import type { Operation, RowCondition, RowConditions } from './documentAccess'
 const CHANGED = 412
 
 /**
- * Nobody else changes what a save changes, or what stands above that, until it is stored. So documents stay their user's, and hooks
- * see what they replace. All saves take the rows in one order: none waits for another one that waits for it. What stands above comes
- * first, as when an operation of the cloud writes the same.
+ * Until a save is stored, nobody else changes what it changes, so that hooks see what they replace. Nor does anybody take a record
+ * from its user while he writes below it. Others above aren't kept: operations may write them after what is below.
+ *
+ * All saves take the rows in one order: none waits for another one that waits for it. What stands above comes first, as when an
+ * operation of the cloud saves the same documents.
  */
 export async function holdRows(documents: readonly Document[]): Promise<void> {
   const rows = new Map<string, Document>()
   for (const document of documents) {
     const { app, inserted, schema } = document
-    // A company may let the application only read what stands above.
-    const childLevel = document.dataStore?.isForeign ? 0 : ALL_LEVELS
+    const childLevel = isOfUser(document) ? ALL_LEVELS : 0
     if (inserted || !schema.dmCode || !document.isModified(childLevel)) continue
     for (const key of namedKeys(document)) {
       const row = new document.class(app, key)
@@ -49,6 +50,12 @@ export async function holdRows(documents: readonly Document[]): Promise<void> {
     }
   }
   for (const [, row] of [...rows].sort(([first], [second]) => (first < second ? -1 : 1))) await lockRow(row)
+}
+
+/** Whether the record itself says who may save it. A company may let the application only read what stands above. */
+function isOfUser({ app, schema, dataStore }: Document): boolean {
+  const conditions = conditionsFor(app, schema, 'update')
+  return !dataStore?.isForeign && conditions.length > 0 && !conditions.includes(ANY_ROW)
 }
 
 function levelOf({ parent }: Document): number {

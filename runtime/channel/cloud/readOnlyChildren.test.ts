@@ -450,7 +450,7 @@ test('of many people who save one record, few keep connections from others while
   await sql.query('begin; select from "Owner" for update')
   const saved = Promise.all(
     orders.map((order) => {
-      order.lines.insert({ Code: crypto.randomUUID() })
+      order.Name = 'New'
       return order.save()
     }),
   )
