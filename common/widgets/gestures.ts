@@ -65,7 +65,7 @@ export const gestureWidgets = {
   Interactable: {
     tag: 'div',
     properties: {
-      /** Those that the user can drag, and those that he can resize. */
+      /** Those that the user can drag, and those that he can resize. Only a class word finds rows that a list gets later. */
       dragAcceptedElements: elements,
       resizeAcceptedElements: elements,
       /** The places on which he can drop them. */

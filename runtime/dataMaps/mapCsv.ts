@@ -5,6 +5,7 @@ import type { UnparseConfig } from 'papaparse'
 import { plainText } from '../../common/texts'
 import { Papaparse } from '../fs/papaparse'
 import { Locale } from '../values/locale'
+import { dataMapLists } from '../values/runtime'
 import type { DataRow } from './dataRow'
 import type { RowSet } from './rowSet'
 
@@ -33,6 +34,15 @@ export const FORMULA = /^(?:[=@\t\r]|[+-].*(?:[a-z][(|]|!\$?[a-z]|#\$))/is
 /** A row that a paged map hasn't loaded is an empty line. */
 export async function intoCSV(map: RowSet, options: CsvOptions = {}): Promise<string> {
   const { app, schema, rows } = map
+  // Nobody would miss anything until there are more rows than one page has.
+  if (
+    map.dataPagingMode !== dataMapLists.dataPagingModes.none &&
+    !map.pages.endBefore(map.pages.firstMissing)
+  )
+    app.dttobj.addWarning(
+      map.pid ?? '',
+      `${map.name ?? 'A list'} goes into CSV as far as it is loaded: loadNextPage() brings further rows`,
+    )
   const { locale = app.locale.language, columns = [...(schema?.columns.keys() ?? [])], ...config } = options
   const formats = new Locale(app.locale.timeZone)
   formats.setLanguage(locale)

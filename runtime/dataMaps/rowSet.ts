@@ -437,8 +437,8 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
 
   /**
    * Narrows the following loads to rows whose column fits. A text finds all that begin with it, also with `qbe: false`, which takes
-   * operators as signs like others. `['Nord']` finds no "Nordend". `or`: rows that fit any of these filters are enough. Gives
-   * nothing for an unknown column.
+   * operators as signs like others. With or without it, "*" and "%" stand for any text: "100% A" finds no "100% Anna", but "100% A*"
+   * does. `['Nord']` finds no "Nordend". `or`: rows that fit any of these filters are enough. Gives nothing for an unknown column.
    */
   addFilter(column: string, value: FilterValue, or?: boolean, qbe?: boolean): Filter | undefined {
     return filters.addFilter(this, column, value, or, qbe)
@@ -546,7 +546,10 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
     return this.intoJSON({ skipMetaInfo: false, rowAsArray: true, asString: false })
   }
 
-  /** The rows as a table for spreadsheets. */
+  /**
+   * The rows as a table for spreadsheets. Of a list that loads page by page, these are only the loaded ones.
+   * `while ((await list.loadNextPage()) > 0);` brings the others.
+   */
   async intoCSV(options?: CsvOptions): Promise<string> {
     const { intoCSV } = await import('./mapCsv')
     return intoCSV(this, options)

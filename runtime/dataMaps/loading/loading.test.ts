@@ -65,6 +65,17 @@ test('so is a page whose rows are being added when the new load begins', async (
   expect(codes(map)).toEqual(upTo(25))
 })
 
+test('a list that isn’t loaded to its end says so when it goes into CSV', async () => {
+  const map = store.shops({ orderBy: 'Codice', dataPagingMode: keyset, dataPageSize: 10 })
+  await map.load()
+  const warn = vi.spyOn(map.app.dttobj, 'addWarning')
+  await map.intoCSV()
+  expect(warn).toHaveBeenCalledOnce()
+  while ((await map.loadNextPage()) > 0);
+  await map.intoCSV()
+  expect(warn).toHaveBeenCalledOnce()
+})
+
 test('such a page takes no place from the new rows, which may all be there when its turn comes', async () => {
   const paging = { dataPagingMode: keyset, dataPageSize: 10, dataPagingPreCount: true }
   const map = store.shops({ orderBy: 'Codice', ...paging })
