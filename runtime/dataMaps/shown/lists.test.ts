@@ -676,6 +676,27 @@ test.each([
   await view.close()
 })
 
+test.each(['delete', 'remove'] as const)(
+  'what is entered in a row without a key goes with it: %s',
+  async (leave) => {
+    const view = await open()
+    const { shops, page } = view
+    for (const column of shops.schema!.columns.values()) column.pk = false
+    for (let i = 0; i < 3; i++) shops.add({ Nome: 'x' })
+    await settled(view)
+    const notes = () =>
+      (page.list.elements as (typeof page.list.row)[]).flatMap(({ note }) => (note ? [note] : []))
+    for (const [i, note] of notes().entries())
+      note.chgProp({ name: 'value', value: `${i}`, clid: 'me', dataTurn: 0 })
+    shops[leave](shops.rows[0])
+    await settled(view)
+    shops.add({ Nome: 'x' })
+    await settled(view)
+    expect(notes().map(({ value }) => value)).toEqual(['1', '2', '-'])
+    await view.close()
+  },
+)
+
 test('what is typed into the last row stays in it when another one has gone meanwhile', async () => {
   await insertShops(3)
   const view = await open()

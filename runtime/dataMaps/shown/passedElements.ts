@@ -194,9 +194,11 @@ export function isSameRecord(row: DataRow, other: DataRow): boolean {
   const columns = [...(row.getSchema()?.columns.values() ?? [])]
   const keys = columns.filter(({ pk }) => pk)
   if (keys.length > 0) return keys.every(({ name }) => isSameKey(row.getColumn(name), other.getColumn(name)))
-  // Nobody can tell records without keys apart that have the same values.
-  return columns.every(({ name }) =>
-    compareValues(row.getColumn(name) ?? null, other.getColumn(name) ?? null),
+  // Nobody can tell records without keys apart that have the same values, unless the list has both.
+  const { rows = [] } = row.datamap ?? {}
+  return (
+    columns.every(({ name }) => compareValues(row.getColumn(name) ?? null, other.getColumn(name) ?? null)) &&
+    !(rows.includes(row) && rows.includes(other))
   )
 }
 

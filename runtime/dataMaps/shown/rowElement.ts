@@ -91,7 +91,9 @@ export function removeElement(row: DataRow): void {
   const { element, map, datamap } = row
   if (!element || !row.hasElement()) return
   const lists = detachLists(row)
-  if (map && datamap) keepFields(datamap, { map, row, lists })
+  // What has left the list for good must not be taken for one of the others.
+  const comesBack = row.uiProps.composing || datamap?.rows.includes(row)
+  if (map && datamap && comesBack) keepFields(datamap, { map, row, lists })
   const { parent } = element
   if (parent instanceof RemElem) parent.removeChild(element, true)
   else element.close()
