@@ -437,6 +437,16 @@ test('they begin with what stands above, as an operation that writes the same', 
   expect(await saved).toBe(true)
 })
 
+test('what is new below a record that everybody may change doesn’t wait for that', async () => {
+  const order = (await Order.loadByKey(await connect(), 't1'))!
+  order.lines.insert({ Code: crypto.randomUUID() })
+  await sql.query('begin; select from "Owner" for update')
+  onTestFinished(async () => {
+    await sql.query('rollback')
+  })
+  expect([await order.save(), order.getDocErrors()]).toEqual([true, ''])
+})
+
 async function untilOwnerIsWanted(): Promise<void> {
   const waiting = `select from pg_locks where locktype = 'tuple' and relation = '"Owner"'::regclass
     and database = (select oid from pg_database where datname = current_database())`
