@@ -154,6 +154,17 @@ test('what a version has given up goes with the installation after it, when nobo
   await expect.poll(install).toEqual(['Code', 'Name', 'Short'])
 })
 
+test('processes that begin together with a new version leave the old one what it needs', async () => {
+  const url = await create()
+  const old = open(url, FIRST)
+  await old.database.updateSchema()
+  const wanted = FIRST.map((one) => ({ ...one, fields: one.fields.filter(({ name }) => name !== 'Rank') }))
+  const young = [open(url, wanted), open(url, wanted), open(url, wanted)]
+  await Promise.all(young.map(({ database }) => database.updateSchema()))
+  const { tables } = await old.database.importSchema({ tables: ['Shop'] })
+  expect(tables![0]!.fields!.map(({ name }) => name)).toContain('Rank')
+})
+
 test('a version that runs already gets all that it lacks', async () => {
   const url = await create()
   const first = open(url, FIRST)

@@ -70,14 +70,20 @@ export abstract class RollingUpdate extends ServerDatabase<PoolConfig> {
   protected override async changeTables(stored: string | undefined): Promise<boolean> {
     const { runs, others } = await this.runningVersions()
     if (stored === undefined || !(runs || others.size > 0)) return super.changeTables(stored)
-    const { version, tables } = this.sharedCopy(stored)
-    // An earlier installation has left things for versions that were older than its own.
-    const keep = [...others].some((running) => running !== version)
     const users = others.size > 0 ? 'others' : 'itself'
-    const { needed } = shareTables(tables, this.schema.tables, this.ddl, { users, keep })
-    // Whoever runs without what he needs has waited long enough.
-    if (users === 'itself' && needed.length > 0) return super.changeTables(stored)
-    return this.exclusively(COPY_TABLE, () => this.share(users, keep))
+    if (users === 'itself') {
+      const { tables } = this.sharedCopy(stored)
+      const { needed } = shareTables(tables, this.schema.tables, this.ddl, { users, keep: false })
+      // Whoever runs without what he needs has waited long enough.
+      if (needed.length > 0) return super.changeTables(stored)
+    }
+    return this.exclusively(COPY_TABLE, async () => {
+      // Another process may have installed this version since `stored` was read.
+      const { version } = this.sharedCopy(await this.readCopy())
+      // An earlier installation has left things for versions that were older than its own.
+      const keep = [...others].some((running) => running !== version)
+      return this.share(users, keep)
+    })
   }
 
   /** Names the connections, so that the server can tell which versions run. */
