@@ -33,3 +33,20 @@ test('databases are brought up to date side by side, and a failure of one is tol
   const { updated } = application.schemas
   expect([updated.get('Good'), updated.get('Bad'), updated.get('Foreign')]).toEqual([true, false, undefined])
 })
+
+test('whoever starts a version whose tables wait for the end of another one reads that', async () => {
+  const application = new Application({ offline: false })
+  const log = vi.spyOn(application, 'log').mockReturnValue()
+  application.classes.register(
+    'Shared',
+    class {
+      updateSchema = (): Promise<void> => Promise.resolve()
+      closeConnection = this.updateSchema
+      waitingChanges = () => Promise.resolve({ needed: ['crate.kg is called weight'] })
+    },
+  )
+  application.databaseList = ['Shared']
+  await application.schemas.update()
+  const warnings = log.mock.calls.filter(([level]) => level === 'WARN')
+  expect(warnings).toMatchObject([['WARN', expect.stringContaining('crate.kg is called weight')]])
+})

@@ -18,6 +18,8 @@ export interface PreparedDatabase extends SessionDatabase {
   driver?: string
   /** Creates the database where it is missing, then its tables. */
   updateSchema(): Promise<unknown>
+  /** `needed`: what the app can't begin without, and another version that still runs couldn't live with. */
+  waitingChanges?(): Promise<{ readonly needed: readonly string[] } | undefined>
 }
 
 /** Milliseconds that phones wait until they are let in. */
@@ -67,6 +69,8 @@ export class SchemaPreparation {
         const database = this.open(name, owner)
         try {
           await database.updateSchema()
+          const { needed = [] } = (await database.waitingChanges?.()) ?? {}
+          if (needed.length > 0) this.tellOfOthers(name, needed)
         } finally {
           await database.closeConnection()
         }
@@ -82,6 +86,11 @@ export class SchemaPreparation {
       this.application.log('WARN', `Database create/update failed: ${message}`, SENDER, { dbname: name })
       return `Can't create/update db ${name}: ${message}`
     }
+  }
+
+  private tellOfOthers(dbname: string, needed: readonly string[]): void {
+    const text = `Another version still uses the tables. Start this one again when that has ended: ${needed.join(', ')}`
+    this.application.log('WARN', text, SENDER, { dbname })
   }
 
   private open(name: string, session: Session | undefined): PreparedDatabase {

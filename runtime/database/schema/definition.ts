@@ -25,6 +25,10 @@ export interface TableDefinition extends Shared {
   readonly name: string
   /** The table's namespace on a server. The phone's database has none. */
   readonly schema?: string
+  /**
+   * A column that is no longer here is dropped when the new version starts, with all that it holds. Whoever moves that to another
+   * table does so in an earlier version, which has both.
+   */
   readonly fields: readonly FieldDefinition[]
   readonly fks?: readonly ForeignKeyDefinition[]
   readonly indexes?: readonly IndexDefinition[]
