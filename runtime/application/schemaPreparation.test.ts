@@ -47,6 +47,6 @@ test('whoever starts a version whose tables wait for the end of another one read
   )
   application.databaseList = ['Shared']
   await application.schemas.update()
-  const warnings = log.mock.calls.filter(([level]) => level === 'WARN')
-  expect(warnings).toMatchObject([['WARN', expect.stringContaining('crate.kg is called weight')]])
+  const warnings = log.mock.calls.flatMap(([level, text]) => (level === 'WARN' ? text : []))
+  expect(warnings).toEqual([expect.stringContaining('crate.kg is called weight')])
 })

@@ -69,8 +69,7 @@ export class SchemaPreparation {
         const database = this.open(name, owner)
         try {
           await database.updateSchema()
-          const { needed = [] } = (await database.waitingChanges?.()) ?? {}
-          if (needed.length > 0) this.tellOfOthers(name, needed)
+          if (database.waitingChanges) this.tellOfOthers(name, await database.waitingChanges())
         } finally {
           await database.closeConnection()
         }
@@ -88,7 +87,9 @@ export class SchemaPreparation {
     }
   }
 
-  private tellOfOthers(dbname: string, needed: readonly string[]): void {
+  private tellOfOthers(dbname: string, waiting: { readonly needed: readonly string[] } | undefined): void {
+    const { needed = [] } = waiting ?? {}
+    if (needed.length === 0) return
     const text = `Another version still uses the tables. Start this one again when that has ended: ${needed.join(', ')}`
     this.application.log('WARN', text, SENDER, { dbname })
   }
