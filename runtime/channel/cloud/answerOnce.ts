@@ -147,13 +147,14 @@ async function despiteDeadlocks<T>(
   locks: ReadonlySet<string>,
   work: () => Promise<T>,
 ): Promise<T> {
-  for (let tries = 1; ; tries++) {
+  let tries = 0
+  for (;;) {
     const { size } = locks
     try {
       return await work()
     } catch (error) {
       if (locks.size > size) continue
-      if (tries >= MOST_TRIES || !(error instanceof StatementError && error.isDeadlock)) throw error
+      if (++tries === MOST_TRIES || !(error instanceof StatementError && error.isDeadlock)) throw error
       // Whoever begins again at once meets the same ones again.
       await session.sleep(Math.random() * PAUSE * 2 ** (tries - 1))
     }

@@ -252,7 +252,7 @@ function register(application: Application): void {
       update: { rows: 'everybody', columns: 'all' },
       async onSave(order, phase) {
         if (phase !== 'beforeSave') return
-        if (order.Name === 'Counted') await order.dataStore!.lock('orders')
+        if (order.Name === 'Counted') for (const name of ['orders', 'all']) await order.dataStore!.lock(name)
         seen.push(String(order.getOriginalValue('Name')), order.Name!)
         await new Promise((resolve) => setTimeout(resolve, 20))
       },
@@ -400,17 +400,40 @@ test('of two who change the same at once, each replaces what the other one’s h
   expect([old, before, last]).toEqual(['Old', first, (await stored())[0]])
 })
 
+async function someoneWaits(): Promise<void> {
+  const waiting = `select from pg_locks where locktype = 'advisory' and not granted
+    and database = (select oid from pg_database where datname = current_database())`
+  while ((await sql.query(waiting)).rowCount === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+}
+
 test('whoever has the lock that a hook wants can change the record that is saved', async () => {
   const order = (await Order.loadByKey(await connect(), 't1'))!
   await sql.query(`begin; set local deadlock_timeout = 1`)
   await sql.query(`select pg_advisory_xact_lock(hashtextextended('orders', 0))`)
   order.Name = 'Counted'
   const saved = order.save()
-  const waiting = `select from pg_locks where locktype = 'advisory' and not granted
-    and database = (select oid from pg_database where datname = current_database())`
-  while ((await sql.query(waiting)).rowCount === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+  await someoneWaits()
   await sql.query(`update "Owner" set "Name" = 'Closed' where "Code" = 't1'; commit`)
   expect([await saved, seen]).toEqual([true, ['Closed', 'Counted']])
+})
+
+test('a save takes locks in the order of its hook, so that others can do the same', async () => {
+  const order = (await Order.loadByKey(await connect(), 't1'))!
+  const other = new pg.Client(server.url)
+  await other.connect()
+  onTestFinished(() => other.end())
+  const take = (name: string) => `select pg_advisory_xact_lock(hashtextextended('${name}', 0))`
+  await sql.query(`begin; ${take('all')}`)
+  order.Name = 'Counted'
+  const saved = order.save()
+  await someoneWaits()
+  await other.query(`begin; set local deadlock_timeout = 1`)
+  const first = other.query(take('orders'))
+  await sql.query('commit')
+  await Promise.race([saved, new Promise((resolve) => setTimeout(resolve, 100))])
+  await first
+  await other.query(`${take('all')}; commit`)
+  expect(await saved).toBe(true)
 })
 
 test('saves take their records in one order, whatever that of the phone is', async () => {

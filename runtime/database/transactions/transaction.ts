@@ -17,7 +17,9 @@ export interface TransactionOwner {
 }
 
 export class Transaction extends Unit {
-  /** Gets the locks for which the transaction would have to wait. Without it the transaction waits. */
+  /** The names of the locks that it has asked for, in that order. */
+  readonly locks = new Set<string>()
+  /** Gets these when the transaction would have to wait for one. Without it the transaction waits. */
   missed: Set<string> | undefined
 
   constructor(

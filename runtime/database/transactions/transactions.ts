@@ -106,9 +106,10 @@ export abstract class Transactions extends Execution {
    */
   async lock(name: string): Promise<void> {
     if (!this.isInTransaction()) throw new Error(`The lock "${name}" is for a transaction to hold`)
-    const { missed } = this.open ?? {}
+    const { locks, missed } = this.open!
+    locks.add(name)
     if (await this.takeLock(name, !missed)) return
-    missed?.add(name)
+    for (const asked of locks) missed?.add(asked)
     throw new Error(
       `The lock "${name}" ${missed ? 'is taken: the save begins anew with it' : 'has been held for too long'}`,
     )
@@ -116,10 +117,12 @@ export abstract class Transactions extends Execution {
 
   /**
    * For a transaction that is about to keep rows, which whoever has a lock may want. So it takes these locks first, and waits for no
-   * further one: that is added to them, and the transaction has to begin anew.
+   * further one: that is added to them, and the transaction has to begin anew. They come in the order in which hooks take them, as
+   * operations do. Hooks of several records may take them in different ones, so only one such transaction waits for them at a time.
    */
   async lockFirst(names: Set<string>): Promise<void> {
-    for (const name of [...names].sort()) await this.lock(name)
+    if (names.size > 1) await this.takeLock('several locks', true)
+    for (const name of names) await this.lock(name)
     this.open!.missed = names
   }
 
