@@ -31,7 +31,10 @@ export class UnbrokenTyping {
     }
     // Whoever goes to a field is about to type.
     const notePlace = (former?: EventTarget | null): void => {
-      setTimeout(() => note(isInField() && document.activeElement !== former))
+      const isTyping = (): boolean => isInField() && document.activeElement !== former
+      // The key itself may still bring him to the next field.
+      this.typedAt = isTyping() ? performance.now() : -Infinity
+      setTimeout(() => note(isTyping()))
     }
     const options = { capture: true, passive: true }
     const noteKey = ({ key, isComposing, target }: KeyboardEvent): void => {
