@@ -103,14 +103,12 @@ interface Company {
   database: Database
 }
 
-/** A phone of somebody whom the cloud doesn't know yet, and the company's database. */
-async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<Company> {
+/** A phone of somebody whom the cloud doesn't know yet, and the company's database. `isShared`: it is also the application's. */
+async function openCompany(kind: 'Postgres' | 'MySQL', isShared = false): Promise<Company> {
   const [postgres, mysql] = [new PostgresPools(), new MysqlPools()]
   const kinds = { Postgres: postgresClass(postgres), MySQL: mysqlClass(mysql) }
-  const [own, theirs] = await Promise.all([
-    createTestDatabase(),
-    kind === 'MySQL' ? createMariadbDatabase() : createTestDatabase(),
-  ])
+  const own = await createTestDatabase()
+  const theirs = isShared ? own : await (kind === 'MySQL' ? createMariadbDatabase() : createTestDatabase())
   const database: ServerDatabase<object> = new kinds[kind]()
   database.setOptions(theirs.url)
   const { phone, cloudSession } = linkPhoneAndCloud({
@@ -134,7 +132,8 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<Company> {
         cloudPart(Wine, {
           load: 'user',
           update: { rows: 'user', columns: ['In stock'] },
-          async onSave(_wine, phase) {
+          async onSave(wine, phase) {
+            await wine.dataStore!.lock('wines')
             // Until the save has ended, nobody else changes what this hook sees.
             const change = 'select from "Wine" for update nowait'
             if (phase === 'beforeSave')
@@ -160,7 +159,7 @@ async function openCompany(kind: 'Postgres' | 'MySQL'): Promise<Company> {
   onTestFinished(async () => {
     sync.enabled = false
     await Promise.all([postgres.end(), mysql.end()])
-    await Promise.all([own.drop(), theirs.drop()])
+    await Promise.all([...new Set([own, theirs])].map((each) => each.drop()))
   })
   phone.asksCloud = true
   sync.autoConnect = autoConnectTypes.alwaysConnected
@@ -208,6 +207,23 @@ test('whoever works there changes all rows from his phone, strangers see none, a
     false,
     expect.stringContaining('deleted meanwhile'),
   ])
+})
+
+test('a save gets the lock that its hook waits for, also where the company shares its database', async () => {
+  const { phone, database } = await openCompany('Postgres', true)
+  await database.executeSQL(`create table "Wine" as select 'Gavi' as "Name", 5 as "In stock"`, false)
+  phone.sync!.connectOptions = { user: 'ada' }
+  await phone.sync!.disconnect()
+  await phone.sync!.connect()
+  const [gavi] = await Wine.loadCollection(phone, {})
+  gavi!['In stock'] = 4
+  const holder = await database.beginTransaction()
+  await holder.run(() => database.lock('wines'))
+  const saved = gavi!.save()
+  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event = 'advisory'`
+  await vi.waitFor(async () => expect((await database.executeSQL(waiting, true)).rows).toHaveLength(1))
+  await holder.commit()
+  expect([await saved, gavi!.getDocErrors()]).toEqual([true, ''])
 })
 
 test.each([0, 7])(

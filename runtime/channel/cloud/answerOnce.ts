@@ -107,16 +107,18 @@ async function doRequest(
   const isElsewhere = notes !== store
   const write = isElsewhere ? complete : note
   let isStoredElsewhere = false
-  const locks = new Set<string>()
+  // Both may be in one database, where neither transaction gets what the other one has.
+  const [ofNotes, ofStore] = [new Set<string>(), new Set<string>()]
+  const countLocks = (): number => ofNotes.size + ofStore.size
   try {
-    return await despiteDeadlocks(session, locks, () =>
+    return await despiteDeadlocks(session, countLocks, () =>
       notes.transaction(async () => {
-        if (isElsewhere) await notes.lockFirst(locks)
+        if (isElsewhere) await notes.lockFirst(ofNotes)
         const answer = await store.transaction(async () => {
-          await store.lockFirst(locks)
-          const { size } = locks
+          await store.lockFirst(ofStore)
+          const known = countLocks()
           const outcome = await request()
-          if (!outcome.isStored || locks.size > size) throw new NotStored(outcome.answer)
+          if (!outcome.isStored || countLocks() > known) throw new NotStored(outcome.answer)
           return outcome.answer
         })
         isStoredElsewhere = isElsewhere
@@ -141,19 +143,19 @@ async function doRequest(
   }
 }
 
-/** `locks`: those that the work needs before anything else. It may find out only by and by. */
+/** `countLocks`: how many the work needs before anything else. It may find out only by and by. */
 async function despiteDeadlocks<T>(
   session: Session,
-  locks: ReadonlySet<string>,
+  countLocks: () => number,
   work: () => Promise<T>,
 ): Promise<T> {
   let tries = 0
   for (;;) {
-    const { size } = locks
+    const known = countLocks()
     try {
       return await work()
     } catch (error) {
-      if (locks.size > size) continue
+      if (countLocks() > known) continue
       if (++tries === MOST_TRIES || !(error instanceof StatementError && error.isDeadlock)) throw error
       // Whoever begins again at once meets the same ones again.
       await session.sleep(Math.random() * PAUSE * 2 ** (tries - 1))
