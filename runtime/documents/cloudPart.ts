@@ -77,6 +77,9 @@ export interface CloudHooks<D> {
    * is kept from others until its save has ended, so that `getOriginalValue` gives what is replaced. No hook may wait for another
    * session that changes the same. Whoever adds up other rows, counts in the record above, or changes an amount in an operation, takes a
    * lock and only then reads them (``await document.dataStore!.lock(`order ${code}`)``).
+   *
+   * When others have the lock, the save is undone, and its hooks run again. What can't be undone, such as a mail, belongs into
+   * `document.dataStore!.afterCommit(…)`.
    */
   onSave?(document: D, phase: SavePhase, step: SaveStep): unknown
 }
