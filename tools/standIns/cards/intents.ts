@@ -44,6 +44,8 @@ export const NEW_PAYMENT = {
   receipt_email: text,
   transfer_data: group({ destination: text, amount: whole }),
   confirm: flag,
+  /** The card's owner isn't there to answer his bank. */
+  off_session: flag,
   return_url: text,
   use_stripe_sdk: flag,
 } satisfies Shape
@@ -80,7 +82,12 @@ export function createPayment(account: Account, values: Values<typeof NEW_PAYMEN
   if (typeof destination === 'string' && !/^acct_\w+$/.test(destination))
     throw unknown('destination', destination, 'transfer_data[destination]')
   open(account, account.payments, payment, values.payment_method)
-  return values.confirm ? confirm(account, payment, values) : payment
+  if (values.confirm) confirm(account, payment, values)
+  if (values.off_session && payment.status === 'requires_action') {
+    fail(payment, declineOf('authentication_required'))
+    throw declined('authentication_required', { payment_intent: payment })
+  }
+  return payment
 }
 
 export const PAYMENT_CHANGE = {

@@ -100,6 +100,16 @@ test('a confirmation needs a card, and an address to come back to unless nothing
   expect((await post(`payment_intents/${empty}/capture`, '')).status).toBe(400)
 })
 
+test('a kept card pays while its owner is away, unless the bank wants to ask him', async () => {
+  const pay = async (token: string): Promise<Answer> => {
+    const kept = idOf(await post(`payment_methods/${token}/attach`, `customer=${customer}`))
+    const away = `${CARDS_ONLY}&confirm=true&off_session=true`
+    return post('payment_intents', `${PAYMENT}&${away}&customer=${customer}&payment_method=${kept}`)
+  }
+  expect((await pay('pm_card_visa')).status).toBe(200)
+  expect((await pay('pm_card_authenticationRequired')).error?.type).toBe('card_error')
+})
+
 test('a repeated request gets the first answer, also a refusal; another one under its key none', async () => {
   const send = (body: string, key: string): Promise<Answer> =>
     post('customers', body, { 'idempotency-key': key })
