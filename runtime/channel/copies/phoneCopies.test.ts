@@ -1195,7 +1195,10 @@ test('what somebody changes while a save waits for a network that has gone unnot
   person.Name = 'Ulfo'
   first!.setValue('Name', 'C')
   second!.deleted = true
-  expect([await saved, await person.save(), person.isModified()]).toEqual([true, true, false])
+  expect(await saved).toBe(true)
+  // Whoever saves ten records in a tunnel waits once.
+  copiesOf(session).patience = 10 * PATIENCE
+  expect([await person.save(), person.isModified()]).toEqual([true, false])
   restore()
   await exchangeAtLast(phone)
   const now = (await Person.loadByKey(office, 'ulf', { childLevel: 1, reload: true }))!

@@ -49,6 +49,8 @@ export class SentChanges {
   readonly lately: unknown[] = []
   /** Those who wait for what becomes of a change, by its id. */
   private readonly waiters = new Map<string, Waiter>()
+  /** Somebody has waited in vain. Later changes leave after his, so nobody waits for theirs until the cloud answers. */
+  private isSilent = false
 
   constructor(
     private readonly store: CopyStore,
@@ -62,12 +64,15 @@ export class SentChanges {
   /** What becomes of the change with this id. Nothing when that takes longer than `patience`: its user hears it later. */
   answerTo(uid: string, patience: number): Promise<Answer | undefined> {
     const { clock } = this.store.plugin.sync.ports
+    if (this.isSilent) return Promise.resolve(undefined)
     return new Promise((resolve, reject) => {
       const waiter: Waiter = { resolve, reject }
       clock.start(patience, () => {
         for (const [name, known] of this.waiters) if (known === waiter) this.waiters.delete(name)
         // Whoever has taken the waiter out is about to answer.
-        if (!waiter.isTaken) resolve(undefined)
+        if (waiter.isTaken) return
+        this.isSilent = true
+        resolve(undefined)
       })
       this.waiters.set(uid, waiter)
     })
@@ -249,7 +254,9 @@ export class SentChanges {
     const { plugin } = this.store
     // That isn't the fault of any change.
     if (!plugin.sync.enabled) throw new InterruptedError('The channel to the cloud has ended')
-    return plugin.sendCommand(command)
+    const answer = await plugin.sendCommand(command)
+    this.isSilent = false
+    return answer
   }
 }
 
