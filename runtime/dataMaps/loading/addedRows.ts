@@ -64,9 +64,10 @@ function missingRows(map: RowSet, brought: DataRow[]): DataRow[] {
   // A company's records may have keys that are the same once they are rounded.
   const isOneRecord = (row: DataRow): boolean =>
     map.hasRecordsOnce && ![key, ...others].some((name) => isRounded(row.getColumn(name)))
+  const keys = new Set(brought.map(keyOf))
   const present = new Map<unknown, DataRow>()
   // The list may have a million places, most of them empty. Its iterator would take longer.
-  for (const row of map.rows) if (row) present.set(keyOf(row), row)
+  for (const row of map.rows) if (row && keys.has(keyOf(row))) present.set(keyOf(row), row)
   return brought.filter((row) => {
     const known = present.get(keyOf(row))
     // What the database has added to a new row isn't known here, nor what others have changed since.
