@@ -244,7 +244,10 @@ export const bootstrapWidgets = {
     },
     properties: {
       ...common,
-      /** "h4", "blockquote" or any other that holds text. */
+      /**
+       * "h4", "blockquote" or any other, also "table" and "td": the set's words, such as "table-striped", reach only its own
+       * elements.
+       */
       tag: { own: 'text' },
       txtStyle: { any: 'words' },
     },

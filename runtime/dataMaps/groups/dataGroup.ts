@@ -115,6 +115,7 @@ export class DataGroup {
 
   // --- Over the rows; one without a value counts as 0 ---
 
+  /** Of the rows that are loaded. Where a list loads page by page, only an operation of the cloud can add up all of them. */
   sum(column: string): number {
     return this.numbers(column).reduce((sum, value) => sum + value, 0)
   }
