@@ -97,7 +97,10 @@ export class GM extends PictureOperations {
     }
   }
 
-  /** Writes the picture to its file or to another path. */
+  /**
+   * Writes the picture to its file or to another path. That is another temporary file for one that a user has sent. To keep it, write
+   * `getBuffer('jpeg')` into a file.
+   */
   async save(path?: string): Promise<void> {
     const file = path === undefined ? this.source : this.app.fs.file(path, this.source?.type)
     await writeWhole(file, (target) => this.run((tool, done) => tool.write!(target, done)), this.chosenFormat)
