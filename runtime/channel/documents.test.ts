@@ -704,6 +704,19 @@ test('a parent has the children that belong to it as it is stored, whatever the 
   expect((await sql.query('select "Tag" from "NegozioTag"')).rows).toHaveLength(2)
 })
 
+test('a document with more below it than one message takes can still be saved alone', async () => {
+  const own = await insertShop('Forno')
+  await sql.query(
+    `insert into "NegozioTag" ("IDNegozio", "Tag") select $1, 'tag ' || n from generate_series(1, 7000) n`,
+    [own],
+  )
+  const { phone } = await connect(LOGIN)
+  const shop = (await Riservata.loadByKey(phone, own, { childLevel: 1 }))!
+  shop.Nome = 'Panificio'
+  expect([await shop.save({ childLevel: 0 }), shop.rowError]).toEqual([true, ''])
+  expect([(await stored(own))!.Nome, shop.collTag.length]).toEqual(['Panificio', 7000])
+})
+
 test('children of children come later, too, but only below what belongs to the document', async () => {
   const [own, other] = [await insertShop('Forno'), await insertShop('Altrove', 'XYZ')]
   await sql.query(`insert into "NegozioTag" values ('pane', $1), ('pane', $2), ('vino', $2)`, [own, other])

@@ -5,12 +5,18 @@ import { isNull, isRecord } from '../../../common/values'
 import type { Collection, CollectionSaveOptions } from '../../documents/collection'
 import type { Document } from '../../documents/document'
 import type { JsonOptions } from '../../documents/json/documentJson'
+import { ALL_LEVELS } from '../../documents/levels'
 import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
 import { saveOnce } from './saveOnce'
 import type { SyncDO } from '../syncDO'
 import { DOCUMENT_FORM } from '../taggedValues'
 
-const SENT: JsonOptions = { ...DOCUMENT_FORM, skipNulls: false }
+/** Whoever saves documents alone may hold much below them. */
+const sentWith = ({ childLevel = ALL_LEVELS }: DocumentSaveOptions): JsonOptions => ({
+  ...DOCUMENT_FORM,
+  skipNulls: false,
+  childLevel,
+})
 
 /** Gives what sends the document as it is now. What its user does later is for the next save. */
 export function prepareSave(
@@ -19,7 +25,8 @@ export function prepareSave(
   options: DocumentSaveOptions,
 ): () => Promise<boolean> {
   placeNew(document)
-  const command = { id: 'remoteSave', opts: options, doc: withoutLost(document.intoJSON(SENT)) }
+  const doc = withoutLost(document.intoJSON(sentWith(options)))
+  const command = { id: 'remoteSave', opts: options, doc }
   const take = (answer: unknown): boolean => {
     // The errors of an earlier attempt no longer count.
     const documents = document.getAllDocuments()
@@ -54,7 +61,7 @@ export function prepareListSave(
   options: CollectionSaveOptions,
 ): () => Promise<boolean> {
   placeNew(collection)
-  const coll = withoutLost(collection.intoJSON(SENT))
+  const coll = withoutLost(collection.intoJSON(sentWith(options)))
   const [first] = collection
   const command = { id: 'remoteSaveCollection', opts: options, coll }
   const take = (answer: unknown): boolean => {

@@ -13,7 +13,7 @@ import { ALL_LEVELS } from '../levels'
 import { GoneError, Refusal } from './refusal'
 
 export interface DocumentSaveOptions {
-  /** Levels of children that are saved, too. */
+  /** Levels of children that are saved, too. A phone sends all that it has loaded of them, also when nobody has changed it. */
   childLevel?: number
   /** False: the document is saved without being validated again. */
   revalidate?: boolean
