@@ -294,21 +294,30 @@ test('an activation key finds its element from a field, unless the field needs t
   expect(isLeft).toBe(true)
 })
 
-test('an activation key presses a button far below, and the page stays where it is', async () => {
+test('an activation key presses a button far below, and its user writes on where he is', async () => {
   const page = await open([
     { id: 'field', c: 'Box', tag: 'input' },
     { id: 'long', c: 'Box', style: { height: '3000px' } },
     { id: 'save', c: 'Box', tag: 'button', events: ['onClick'] },
+    { id: 'search', c: 'Box', tag: 'input' },
   ])
   await page.evaluate(() => {
-    ;(fixture.client.eleMap.get('save') as ClientFixture.Box).cmdKey = 'CTRL-S'
+    for (const [id, key] of Object.entries({ save: 'CTRL-S', search: 'CTRL-K' }))
+      (fixture.client.eleMap.get(id) as ClientFixture.Box).cmdKey = key
   })
-  await page.locator('input').focus()
+  await page.locator('#field').focus()
   await page.keyboard.press('Control+s')
   expect(await names(page)).toEqual(['save onClick'])
   await expect(
-    page.locator('input').evaluate((field) => field.getBoundingClientRect().top >= 0),
+    page.locator('#field').evaluate((field) => field.getBoundingClientRect().top >= 0),
   ).resolves.toBe(true)
+  await page.keyboard.type('so on')
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('bridge')
+  const texts = page
+    .locator('input')
+    .evaluateAll((fields: HTMLInputElement[]) => fields.map(({ value }) => value))
+  await expect(texts).resolves.toEqual(['so on', 'bridge'])
 })
 
 test('the focus waits until the element can take it, and gives up in the end', async () => {

@@ -94,7 +94,11 @@ export function onKeyDown(frame: MainFrame, event: KeyboardEvent, box?: Element)
     : firstOf(views, (view) => view.findElementToActivate(key))
   if (!found) return
   event.preventDefault()
+  const place = document.activeElement
   found.activate()
+  // Whoever saves with Ctrl+S in the middle of a sentence writes on. Other keys bring him to another field.
+  const writesOn = (event.ctrlKey || event.metaKey) && document.activeElement?.matches('button')
+  if (writesOn && place instanceof HTMLElement) place.focus({ preventScroll: true })
 }
 
 /** It presses the button or link that has the focus, also where that is only a part of a widget, and closes an open menu. */
