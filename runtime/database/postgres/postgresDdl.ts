@@ -85,6 +85,16 @@ export class PostgresDdl extends InPlaceDdl {
     return statements
   }
 
+  /** Gives the new type to a copy of the column, which goes with the transaction. Others can work with the table meanwhile. */
+  tryType(table: TableDefinition, before: FieldDefinition, field: FieldDefinition): string[] {
+    const copy = { ...table, name: 'z_tried' }
+    const column = `${this.quote(before)} as ${this.quote(field)}`
+    return [
+      `create temporary table ${this.quote(copy)} on commit drop as select ${column} from ${this.quote(table)}`,
+      ...this.changeType(copy, before, field),
+    ]
+  }
+
   private changeType(table: TableDefinition, before: FieldDefinition, field: FieldDefinition): string[] {
     const alter = this.alter(table, field)
     const counts = field.datatype === 'ai'

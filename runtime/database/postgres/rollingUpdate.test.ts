@@ -3,7 +3,7 @@
 
 import { expect, test } from 'vitest'
 import { dice, seeds } from '../../../test/support/dice'
-import { create, FIRST, open, randomChange, run, SHOPS, uuid } from '../../../test/support/versions'
+import { column, create, FIRST, open, randomChange, run, SHOPS, uuid } from '../../../test/support/versions'
 import type { Dice, Tables } from '../../../test/support/versions'
 import { asc, field, op, set, table, value } from '../query'
 import type { QueryObject } from '../query'
@@ -178,4 +178,19 @@ test('a version that runs already gets all that it lacks', async () => {
   expect(await running.compareSchema()).toBe('other')
   expect(await installing.updateSchema()).toBe(true)
   expect(await running.compareSchema()).toBe('current')
+})
+
+test('a row that doesn’t fit a new type is told while the old version still runs', async () => {
+  const url = await create()
+  const old = open(url, FIRST).database
+  await old.updateSchema()
+  await old.executeSQL(`insert into "Shop" values ('${uuid(1)}', '1,5', 1, true, 'a')`, false)
+  const wanted = FIRST.map((one) => ({
+    ...one,
+    fields: one.fields.map((was) => (was.id === 'Name' ? column('Size', 'd', { id: 'Name' }) : was)),
+  }))
+  const { database } = open(url, wanted)
+  await expect(database.updateSchema()).rejects.toThrow("Shop.Name can't get its new type")
+  await old.executeSQL(`update "Shop" set "Name" = '1.5'`, false)
+  expect(await database.updateSchema()).toBe(true)
 })

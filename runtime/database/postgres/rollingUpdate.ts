@@ -4,7 +4,9 @@
 import { createHash } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { PoolConfig } from 'pg'
+import { toError } from '../../errors/exceptions'
 import { schemaChanges } from '../schema/changes'
+import { compare } from '../schema/comparison'
 import type { DataModelSchema, TableDefinition } from '../schema/definition'
 import { COPY_TABLE } from '../schema/schemaUpdate'
 import type { SchemaState } from '../schema/schemaUpdate'
@@ -69,6 +71,7 @@ export abstract class RollingUpdate extends ServerDatabase<PoolConfig> {
 
   protected override async changeTables(stored: string | undefined): Promise<boolean> {
     const { runs, others } = await this.runningVersions()
+    await this.tryTypes(this.sharedCopy(stored).tables)
     if (stored === undefined || !(runs || others.size > 0)) return super.changeTables(stored)
     const users = others.size > 0 ? 'others' : 'itself'
     if (users === 'itself') {
@@ -84,6 +87,22 @@ export abstract class RollingUpdate extends ServerDatabase<PoolConfig> {
       const keep = [...others].some((running) => running !== version)
       return this.share(users, keep)
     })
+  }
+
+  /** New types wait until the other version has ended. If a row didn't fit then, nobody could work any more. */
+  private async tryTypes(held: Tables): Promise<void> {
+    for (const [old, { fields }] of compare(held, this.schema.tables).kept)
+      for (const [was, field] of compare(old.fields, fields).kept) {
+        if (field.datatype === 'ai' || this.ddl.dataType(was) === this.ddl.dataType(field)) continue
+        try {
+          await this.transaction(async () => {
+            for (const statement of this.ddl.tryType(old, was, field)) await this.executeSQL(statement, false)
+          })
+        } catch (error) {
+          const reason = toError(error).message
+          throw new Error(`${old.name}.${was.name} can't get its new type: ${reason}`, { cause: error })
+        }
+      }
   }
 
   /** Names the connections, so that the server can tell which versions run. */
