@@ -36,7 +36,8 @@ type ResultOf<Result> = [Result] extends [ListOf<infer D extends Document>] ? Co
 
 /**
  * Declares an operation by its arguments and its result. Its body stands in the class's cloud part. Whoever waits longer than 30
- * seconds for it gets an error, though the cloud goes on: `session.sync.DO.commandTimeout` sets another time.
+ * seconds for it gets an error, though the cloud goes on: `session.sync.DO.commandTimeout` sets another time. Open pages of an
+ * earlier version don't send a new argument.
  */
 export function onCloud<Args extends unknown[], Result>(): CloudOperation<Args, Result> {
   return {}

@@ -30,6 +30,7 @@ import { namesOf, shareOut } from './unshared'
 /** What a user still has to hear of one of his changes. */
 export interface Notice {
   readonly uid: string
+  /** As he has changed them. What was refused can be saved again, say when a fault of the cloud has been mended. */
   readonly documents: readonly Document[]
   /** Why the cloud has refused the change. Without it, the change is stored. */
   readonly refused?: string | undefined

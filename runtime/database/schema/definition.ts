@@ -41,6 +41,7 @@ export interface FieldDefinition extends Shared {
    * is lost without a word. So the class keeps that one for its property, whose `column` is the new name.
    */
   readonly name: string
+  /** Phones that don't know of another type yet send values of the former one. What doesn't fit counts as null: "1,5" is no number. */
   readonly datatype: DataType
   /**
    * The greatest length of a text, or the precision of a number. An "f" keeps only seven digits, and fifteen from a `maxlen` of 8
@@ -52,7 +53,10 @@ export interface FieldDefinition extends Shared {
   readonly scale?: number
   /** The column belongs to the primary key, which has the columns in this order. */
   readonly pk?: boolean
-  /** Never null. */
+  /**
+   * Never null. What phones save that don't know of a new column yet is refused, unless it has a default, or `onValidate` fills it
+   * on the cloud.
+   */
   readonly notn?: boolean
   /** Default; for dates and times "now", "today" and "time" are taken at the moment of the insert. */
   readonly defval?: string | number | boolean
