@@ -90,8 +90,8 @@ export interface Launcher {
 }
 
 /**
- * The database that DATABASE_URL names, and the app in `application.mainDatabase`. Its tables change when somebody installs a
- * version, and not when one starts.
+ * The database that DATABASE_URL names, and the app in `application.mainDatabase` (see `app/tables/dbVyk.ts`). Its tables change
+ * when somebody installs a version, and not when one starts.
  */
 export interface OwnDatabase {
   readonly tables: DataModelSchema

@@ -27,7 +27,8 @@ export interface TableDefinition extends Shared {
   readonly schema?: string
   /**
    * A column that is no longer here is dropped when the new version starts, with all that it holds. Whoever moves that to another
-   * table does so in an earlier version, which has both.
+   * table does so in an earlier version, which has both. Phones that are in use, or have changes waiting, still send it. It gets lost
+   * unless the class has it in `memory`, for its hooks.
    */
   readonly fields: readonly FieldDefinition[]
   readonly fks?: readonly ForeignKeyDefinition[]
