@@ -1,6 +1,6 @@
 // Pages that were opened before the app was renewed, and the cloud's newer classes.
 
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../test/support/postgres'
 import { registerDatabase } from '../database/otherDatabases'
@@ -21,10 +21,10 @@ const crateClass = (fields: readonly FieldDefinition[]) => {
   class Crate extends documentClass(defineSchema({ ...schema, properties: columnsOf(crate) })) {}
   return { crate, Crate }
 }
-const { Crate } = crateClass(earlier)
+const { Crate } = crateClass([...earlier, { id: 'n', name: 'Note', datatype: 'vc' }])
 
-/** An open page of the earlier version. The cloud's has another column. */
-async function openPage(added: FieldDefinition, type: string): Promise<Session> {
+/** An open page of the earlier version. The cloud's has another column in place of the note. */
+async function openPage(added: FieldDefinition, type: string, log = vi.fn()): Promise<Session> {
   const pools = new PostgresPools()
   const Postgres = postgresClass(pools)
   const server = await createTestDatabase()
@@ -38,7 +38,7 @@ async function openPage(added: FieldDefinition, type: string): Promise<Session> 
   const orchard = { id: 'o', name: 'Orchard', type: '', cs: true, tables: [newer.crate] }
   const { phone } = linkPhoneAndCloud({
     register(application) {
-      application.logWriter = () => undefined
+      application.logWriter = log
       registerDocuments(application, [application.isOffline() ? Crate : newer.Crate])
       if (application.isOffline()) return
       application.classes.register('Postgres', Postgres)
@@ -62,8 +62,8 @@ async function openPage(added: FieldDefinition, type: string): Promise<Session> 
   return phone
 }
 
-async function saveCrate(phone: Session): Promise<unknown[]> {
-  const crate = new Crate(phone, { Label: 'C1' })
+async function saveCrate(phone: Session, Note?: string): Promise<unknown[]> {
+  const crate = new Crate(phone, { Label: 'C1', Note })
   crate.inserted = true
   return [await crate.save(), crate.getDocErrors(), (await Crate.loadCollection(phone, {})).length]
 }
@@ -79,4 +79,14 @@ test('its record gets the default of a column that it doesn’t know', async () 
     'boolean',
   )
   expect(await saveCrate(phone)).toEqual([true, '', 1])
+})
+
+test.each([
+  [undefined, 0],
+  ['Fragile', 1],
+])('the log says when a page has written a column that is gone: %s', async (note, warnings) => {
+  const log = vi.fn()
+  const phone = await openPage({ id: 'r', name: 'Remark', datatype: 'vc' }, 'varchar', log)
+  expect(await saveCrate(phone, note)).toEqual([true, '', 1])
+  expect(JSON.stringify(log.mock.calls).split('Crate lacks a column')).toHaveLength(1 + warnings)
 })

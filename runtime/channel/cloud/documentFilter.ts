@@ -1,6 +1,6 @@
 // Cuts documents to what a phone may see and say. They travel as JSON, so the JSON is cut.
 
-import { isRecord } from '../../../common/values'
+import { isNull, isRecord } from '../../../common/values'
 import type { Application } from '../../application/application'
 import { Collection } from '../../documents/collection'
 import { Document } from '../../documents/document'
@@ -56,7 +56,13 @@ export function acceptedJson(session: Session, json: unknown, content?: Document
         return [[key, held || isDocument(value) ? acceptedJson(session, value, held) : value]]
       }
       const ChildClass = childClass(application, schema, name)
-      if (!ChildClass) return key.startsWith('@s.') ? [[key, value]] : []
+      if (!ChildClass) {
+        if (key.startsWith('@s.')) return [[key, value]]
+        // A page that was opened before still sends a column that has gone, or has got another name.
+        if (key.startsWith('@o.') || (json['@s.inserted'] === true && key === name && !isNull(value)))
+          session.dttobj.addWarning('', `${schema.className} lacks a column that a phone has written`)
+        return []
+      }
       return mayWrite(session, ChildClass.schema, ANY_ROW)
         ? [[key, acceptedJson(session, value, ChildClass)]]
         : []
