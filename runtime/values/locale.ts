@@ -94,7 +94,8 @@ export class Locale {
     const isBegun = typed.endsWith(group) || typed.endsWith(decimal)
     const [whole = '', ...fraction] = typed.slice(0, isBegun ? -1 : undefined).split(decimal)
     const [first = '', ...others] = whole.split(group)
-    const isGrouped = others.every((digits) => digits.length === 3)
+    // In "0.125" and "1234.567" the point isn't for thousands.
+    const isGrouped = others.every((digits) => digits.length === 3 && /^-?[1-9]\d{0,2}$/.test(first))
     const plain = [first + others.join(''), ...fraction].join('.')
     return isGrouped ? plain.replace(/^(-?)0+(?=\d)/, '$1').replace(/^(-?)\./, '$10.') : text
   }
