@@ -43,7 +43,10 @@ test.each<[string, ConvertOptions, string | null]>([
   ['1-7-26', { dstDT: 'da' }, '2026-06-30T22:00:00Z'],
   ['2026-07-01 10:00', { dstDT: 'da' }, '2026-06-30T22:00:00Z'],
   ['2026-07-01T00:00:00+02:00', { dstDT: 'da', format: 'YYYY-MM-DDTHH:mm' }, '2026-06-30T22:00:00Z'],
+  ['2026-07-01+02:00', { dstDT: 'da' }, '2026-06-30T22:00:00Z'],
   ['2026-07-01:2026-07-02', { dstDT: 'da' }, null],
+  ['24/12 10:30', { dstDT: 'da' }, null],
+  ['24.12. 10.30', { dstDT: 'dt' }, null],
   ['1.7.2026 9.30', { dstDT: 'dt' }, '2026-07-01T07:30:00Z'],
   ['2026-07-01T10:00:00', { dstDT: 'dt', format: 'YYYY-MM-DDTHH:mm' }, '2026-07-01T08:00:00Z'],
   ['2026-07-01T10:00:00.1234567Z', { dstDT: 'dt' }, '2026-07-01T10:00:00.123Z'],
@@ -65,7 +68,8 @@ test.each<[string, ConvertOptions, string | null]>([
 
 test('a day may lack its year, in the way of each language', () => {
   const christmas = new Date(rome.moment('12-24', 'MM-DD').valueOf())
-  for (const text of ['24/12', '24.12.']) expect(rome.convertValue(text, { dstDT: 'da' })).toEqual(christmas)
+  for (const text of ['24/12', '24.12.', '24.12'])
+    expect(rome.convertValue(text, { dstDT: 'da' })).toEqual(christmas)
 })
 
 test.each([

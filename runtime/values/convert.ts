@@ -268,16 +268,16 @@ function textToPoint(
   return options.asMoment ? value : value.toDate()
 }
 
-/** What begins a date: its three parts, eight digits, or a day of this year, "24/12" or "24.12.". */
+/** What begins a date: its three parts, eight digits, or a day of this year, "24/12" or "24.12.". An hour is no year. */
 const DATE_PARTS =
-  /^\s*(?:\d{8}(?!\d)|[\p{L}\d]+(?:[^\p{L}\d]+[\p{L}\d]+){2}|\d\d?(?:\/\d\d?|\.\d\d?\.)\s*$)/u
+  /^\s*(?:\d{8}(?!\d)|[\p{L}\d]+(?:[^\p{L}\d]+[\p{L}\d]+){2}(?!\d|[:.]\d)|\d\d?[/.]\d\d?\.?\s*$)/u
 
 /**
  * What may stand between and after the parts. A day may have its time with it, of which a field's format takes hours and minutes.
  * Hours are also written as "10h30".
  */
 const BETWEEN_PARTS: Partial<Record<DataType, RegExp>> = {
-  da: /^(?:[\s,./-]*|T\d.*|[\s,]+\d\d?[:.].*|:\d\d(?:\.\d+)?(?:Z|[+-]\d\d:?\d\d)?)$/,
+  da: /^(?:[\s,./-]*|T\d.*|[\s,]+\d\d?[:.].*|(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)$/,
   dt: /^(?:[T\s,./-]*|(?::\d\d)?(?:\.\d+)?(?:Z|[+-]\d\d:?\d\d)?(?:\[.+\])?)$/,
   ti: /^(?:(?:[\s.:]|PT|[HMS])*|:\d\d(?:\.\d+)?)$/i,
 }
