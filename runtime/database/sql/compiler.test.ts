@@ -169,9 +169,10 @@ test('bound values arrive once, in the order of their places', () => {
 })
 
 test('an amount is rounded as it is written', () => {
-  const written = [5.5 * 0.19, -1.005, 2.675, 1.0449, 33.335, 7, 12_345_678_901_234.56]
+  const written = [5.5 * 0.19, 0.7 * 0.05, -1.005, 2.675, 1.0449, 33.335, 7, 12_345_678_901_234.56]
   expect(written.map((amount) => database.toSql(amount, 'd', 10, 2))).toEqual([
     '1.05',
+    '0.04',
     '-1.01',
     '2.68',
     '1.04',

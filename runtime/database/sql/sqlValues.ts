@@ -240,12 +240,15 @@ export function quoteString(text: string): string {
   return `'${text.replaceAll("'", "''")}'`
 }
 
+/** Digits of which numbers lose none, also when they are calculated. */
+const SURE_DIGITS = 15
+
 /**
  * Halves go away from zero, as in the databases themselves. `toFixed` takes the number 1.045 for less than its text says, and
- * would lose a cent of a tax.
+ * would lose a cent of a tax. 5 % of 0.70 are 0.034999999999999996.
  */
 function toDecimals(number: number, scale: number): string {
-  const text = String(number)
+  const text = String(Number(number.toPrecision(SURE_DIGITS)))
   const isHalf = text.endsWith('5') && text.split('.')[1]?.length === scale + 1
   return (isHalf ? Number(`${text}1`) : number).toFixed(scale)
 }
