@@ -98,7 +98,9 @@ export class DataColumn {
     const { datatype: dstDT, maxlength: maxLength, scale } = this
     if (!link) return app.locale.convertValue(text, { dstDT, maxLength })
     const format = showingOf(link.element).dateFormat
-    return app.locale.convertTyped(text, { dstDT, maxLength, format, scale })
+    // A field tells the device's zone with a time. What its user has read there counts.
+    const read = dstDT === 'ti' && typeof text === 'string' ? text.replace(/(?:Z|[+-]\d\d:\d\d)$/, '') : text
+    return app.locale.convertTyped(read, { dstDT, maxLength, format, scale })
   }
 
   valueToString(value: unknown, app: Session, link?: FormattedLink): unknown {

@@ -251,7 +251,7 @@ function textToPoint(
     if (point) return point
   }
   const time = dstDT === 'ti'
-  const own = time ? withoutDay(text, options.format === undefined ? factory : undefined) : text
+  const own = time ? withoutDay(text, factory) : text
   // With the day that is written before it, any text would be a time.
   if (time && !/\d/.test(own)) return null
   let formats =
@@ -279,7 +279,7 @@ const DATE_PARTS =
 const BETWEEN_PARTS: Partial<Record<DataType, RegExp>> = {
   da: /^(?:[\s,./-]*|T\d.*|[\s,]+\d\d?[:.].*|(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)$/,
   dt: /^(?:[T\s,./-]*|(?::\d\d)?(?:\.\d+)?(?:Z|[+-]\d\d:?\d\d)?(?:\[.+\])?)$/,
-  ti: /^(?:(?:[\s.:]|PT|[HMS])*|:\d\d(?:\.\d+)?)$/i,
+  ti: /^(?:(?:[\s.:]|PT|[HMS])*|(?::\d\d)?(?:\.\d+)?)$/i,
 }
 
 /**
@@ -304,16 +304,13 @@ function readForgivingly(
   return unusedInput.every((part) => BETWEEN_PARTS[dstDT]?.test(part)) ? value : undefined
 }
 
-/**
- * The time of day in a text that may also have a day. With a zone it tells a moment, which is another time elsewhere. That of a
- * field, which has a format, is what its user has read there: without `factory`.
- */
-function withoutDay(text: string, factory?: MomentFactory): string {
+/** The time of day in a text that may also have a day. With a zone it tells a moment, which is another time elsewhere. */
+function withoutDay(text: string, factory: MomentFactory): string {
   const [, time, zone] = /^\d{4}-\d\d-\d\d(?:[T ](.*?)(Z|[+-]\d\d(?::?\d\d)?)?)?$/.exec(text) ?? [
     text,
     text.replace(/(:\d\d(?:\.\d+)?)(?:Z|[+-]\d\d(?::?\d\d)?)$/, '$1'),
   ]
-  return zone && factory ? factory(text).format('HH:mm:ss.SSS') : (time ?? '')
+  return zone ? factory(text).format('HH:mm:ss.SSS') : (time ?? '')
 }
 
 /**

@@ -530,9 +530,11 @@ test.each([
     { datatype: 'd', scale: 3 },
     { '45.120': 45.12, '1.234,5': 1234.5 },
   ],
-] as const)('whoever types into a column of %j may group its thousands', async (type, typed) => {
+  [{ datatype: 'ti' }, { '2026-12-28T11:15:00-05:00': new Date('1970-01-01T10:15:00Z') }],
+] as const)('what people enter into a column of %j is what they read', async (type, typed) => {
   const view = await open()
   view.app.locale.setLanguage('it')
+  view.app.locale.timeZone = 'Europe/Rome'
   const { schema } = new DataMap(view, { schema: { p: [{ name: 'pieces', ...type }] } })
   const link = { element: view.page.current }
   const read = (text: string): unknown => schema?.columns.get('pieces')?.stringToValue(text, view.app, link)
