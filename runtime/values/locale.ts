@@ -83,13 +83,10 @@ export class Locale {
 
   /** A number as people of the language type it, "1.234,56", in the form that all read: "1234.56". Other texts stay. */
   plainNumber(text: string): string {
-    // An apostrophe only parts thousands, as the Swiss write them in all their languages.
-    const swiss = /^(-?\d{1,3}(?:['’]\d{3})+)(?:[.,](\d*))?$/.exec(text.trim())
-    if (swiss) return [swiss[1]!.replace(/['’]/g, ''), swiss[2]].filter(Boolean).join('.')
     const sample = new Intl.NumberFormat(this.language, { useGrouping: 'always' }).formatToParts(1234.5)
-    // Where narrow spaces part thousands, people type any.
-    const [, group = '', , decimal = ''] = sample.map(({ value }) => value.replace(/\s/, ' '))
-    const typed = text.trim().replace(/\s/g, ' ')
+    const [, group = '', , decimal = ''] = sample.map(({ value }) => value)
+    // Spaces and apostrophes only part thousands, in all languages.
+    const typed = text.trim().replace(/(\d)[\s'’](?=\d{3}(?!\d))/g, '$1')
     // Somebody may just be about to type what follows.
     const isBegun = typed.endsWith(group) || typed.endsWith(decimal)
     const [whole = '', ...fraction] = typed.slice(0, isBegun ? -1 : undefined).split(decimal)
@@ -97,7 +94,7 @@ export class Locale {
     // In "0.125" and "1234.567" the point isn't for thousands.
     const isGrouped = others.every((digits) => digits.length === 3 && /^-?[1-9]\d{0,2}$/.test(first))
     const plain = [first + others.join(''), ...fraction].join('.')
-    return isGrouped ? plain.replace(/^(-?)0+(?=\d)/, '$1').replace(/^(-?)\./, '$10.') : text
+    return isGrouped ? plain.replace(/^(-?)0+(?=\d)/, '$1').replace(/^(-?)\./, '$10.') : typed
   }
 
   convertValue(value: unknown, options: ConvertOptions): unknown {
