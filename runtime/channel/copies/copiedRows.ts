@@ -193,6 +193,9 @@ export class CopiedRows {
 
   /** The document becomes what it was before the change. */
   async takeBack(change: DocumentJson): Promise<void> {
+    const [, former] = namesIn(this.session, { [readOwn(this.session, change).getDNA()]: change })
+    // The cloud may have sent it once more under the key that it had.
+    if (former !== undefined) await this.delete(former)
     await this.apply(reversed(change))
   }
 

@@ -2057,3 +2057,41 @@ test('who has had the cloud change his documents reads them as they are now', as
   expect(values(await copiesOn(phone))).toEqual([`${shop.Code} Da Nino`])
   switchOff(phone)
 })
+
+test('whoever signs in while a new key waits that others know by the former one gets his copies', async () => {
+  const phone = await openPhone('tina', () => 1)
+  const { phone: session, cloud } = phone.link
+  const plugin = session.sync!.DO
+  plugin.commandTimeout = PATIENCE
+  const office = cloud.createSession('office')
+  const [Code, key] = [crypto.randomUUID().toUpperCase(), crypto.randomUUID().toUpperCase()]
+  const shop = new Copied(office, { Code, Name: 'Forno', Owner: 'tina' })
+  shop.inserted = true
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(phone)
+  phone.link.unreachable = true
+  phone.link.cut()
+  await vi.waitFor(() => expect(session.sync!.connectionStatus).toBe('disconnected'), PATIENCE)
+  const own = (await Copied.loadByKey(session, Code))!
+  own.Code = key
+  expect(await own.save()).toBe(true)
+  shop.Name = 'Forno Rossi'
+  expect(await shop.save()).toBe(true)
+  // The network goes again as soon as the phone has heard of that.
+  const send = plugin.sendCommand.bind(plugin)
+  plugin.sendCommand = async (command) => {
+    if (command.id !== 'changes') throw new Error('no network')
+    return send(command)
+  }
+  phone.link.unreachable = false
+  await session.sync!.connect()
+  await expect(copiesOf(session).exchange()).rejects.toThrow('no network')
+  plugin.sendCommand = send
+  await signIn(phone, 'dora')
+  await exchangeAtLast(phone)
+  expect(await copiesOn(phone)).toEqual([])
+  await signIn(phone, 'tina')
+  await exchangeAtLast(phone)
+  expect(values(await copiesOn(phone))).toEqual([`${Code} Forno Rossi`])
+  switchOff(phone)
+})
