@@ -120,8 +120,8 @@ export const REMEMBERED_TURNS = 20
 export interface ReplacedEdit {
   clid: string
   edit: number
-  /** Its text stood for no value. That may still change while its user types. */
-  isUnread?: boolean
+  /** Its user may still be typing, and sees the app's value when he leaves the field. */
+  isUnfinished?: boolean
 }
 
 /** Answer to a command that waits for a result ("popupBoxReturn", "cb"). */

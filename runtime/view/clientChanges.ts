@@ -14,7 +14,7 @@ export interface ClientEcho {
   edit: unknown
   /** The other renderers have it. What the app sets from now on replaces it. */
   isPassedOn?: boolean
-  isUnread?: boolean
+  isUnfinished?: boolean
 }
 
 /** What becomes of the users' edits, by the names of the properties. */
@@ -63,9 +63,10 @@ export function takeEchoes(element: RemElem, names: ReadonlySet<string>): Echoes
   const replaced: Record<string, ReplacedEdit> = {}
   for (const [name, echo] of element.clid ?? []) {
     if (!names.has(name)) continue
-    const { id, v, edit, isPassedOn, isUnread } = echo
+    const { id, v, edit, isPassedOn, isUnfinished } = echo
     if (!isPassedOn && compareValues(element.get(name), v)) clid[name] = id
-    else if (typeof edit === 'number') replaced[name] = { clid: id, edit, ...(isUnread && { isUnread }) }
+    else if (typeof edit === 'number')
+      replaced[name] = { clid: id, edit, ...(isUnfinished && { isUnfinished }) }
     echo.isPassedOn = true
   }
   return {

@@ -361,7 +361,7 @@ test('a text that is no number yet stays until its user leaves the field', async
   const clid = await page.evaluate(() => fixture.client.id)
   await page.locator('#f').selectText()
   await page.keyboard.type('-')
-  await update(page, 'f', { value: 5, replaced: { value: { clid, edit: 1, isUnread: true } } })
+  await update(page, 'f', { value: 5, replaced: { value: { clid, edit: 1, isUnfinished: true } } })
   expect(await page.inputValue('#f')).toBe('-')
   await page.keyboard.press('Tab')
   expect(await page.inputValue('#f')).toBe('5')

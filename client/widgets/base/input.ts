@@ -224,7 +224,7 @@ export class Input extends Element {
    * and whoever shares the session types in it, too.
    */
   private isHeld({ value, clid, replaced }: PropertySet): boolean {
-    if (this.isEditing && replaced?.value?.isUnread) return true
+    if (this.isEditing && replaced?.value?.isUnfinished) return true
     const isTyping = this.isTyping && document.activeElement === this.domObj
     const isOwn = clid?.value === this.client.id
     return isTyping && (isOwn || (clid?.value === undefined && plainText(value ?? '') !== ''))

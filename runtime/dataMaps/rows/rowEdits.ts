@@ -40,7 +40,7 @@ export function takeEdit(
     if (newValue === null && isUnread(element, column, value)) {
       // Its user sees that the row keeps what it has, once he leaves the field.
       const typed = element.clid?.get(property)
-      if (typed) typed.isUnread = true
+      if (typed) typed.isUnfinished = true
       row.updateElement()
       return column
     }

@@ -36,6 +36,7 @@ class Shops extends screenOf('Shops', {
         },
       }),
       current: input(),
+      day: input(),
       select: input({ type: 'select' }),
       choice: select(),
       radios: list({ radioGroup: true }),
@@ -47,7 +48,7 @@ class Shops extends screenOf('Shops', {
   values: unknown[] = []
 
   override onBuild(): void {
-    const { list, current, choice, radios, select: table } = this.page
+    const { list, current, day, choice, radios, select: table } = this.page
     this.shops = defineShops(this.addPart(new DataMap(this, { name: 'shops', ...Shops.options })))
     this.shops.onBind = () => {
       this.shops.template = list.row
@@ -56,6 +57,7 @@ class Shops extends screenOf('Shops', {
       this.shops.linkElementToColumn('Voto', list.row.title, 'style.opacity')
       this.shops.linkElementToColumn('Giorno', list.row.open)
       this.shops.linkElementToColumn('Voto', current)
+      this.shops.linkElementToColumn('Giorno', day)
       this.shops.linkElementToColumn('Nome', choice)
       this.shops.linkElementToColumn('Nome', radios)
       this.shops.attachElement(table, 'data', ['', 'Voto', 'Nope'])
@@ -516,6 +518,21 @@ test('whoever types a number with decimals keeps his text at each letter', async
     // The page leaves out what has its own name.
     for (const { obj, cnt } of sent)
       if (obj === current.id) expect(asRecord(cnt)['clid']).toEqual({ value: 'me' })
+  }
+  await view.close()
+})
+
+test('whoever types a day letter by letter finds no other one in its place', async () => {
+  await insertShops(1)
+  const view = await open()
+  await view.shops.load()
+  view.app.locale.setLanguage('it')
+  await settled(view)
+  const { day } = view.page
+  for (const [edit, value] of ['24', '24/1', '24/12'].entries()) {
+    day.chgProp({ name: 'value', value, clid: 'me', edit })
+    const [answer] = (await settled(view)).filter(({ obj }) => obj === day.id).slice(-1)
+    expect(answer?.cnt).toMatchObject({ replaced: { value: { edit, isUnfinished: true } } })
   }
   await view.close()
 })

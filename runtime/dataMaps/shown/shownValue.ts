@@ -1,5 +1,6 @@
 // Writes a value of a row into an element.
 
+import { compareValues } from '../../../common/values'
 import type { RemElem } from '../../view/remElem'
 import type { ElementToUpdate } from './binding'
 import type { DataColumn } from '../dataColumn'
@@ -10,20 +11,26 @@ export function writeValue(
   column: DataColumn,
   { element, property, style }: ElementToUpdate,
 ): void {
-  const value = shownValue(row, column, row.getColumn(column.name), element)
+  const value = row.getColumn(column.name)
+  const shown = shownValue(row, column, value, element)
   if (style) {
-    element.style[property] = value as string
+    element.style[property] = shown as string
     return
   }
-  if (typeof value === 'number') keepTypedNumber(element, property, value)
-  element.set(property, value)
+  keepTyped(column, element, property, value)
+  element.set(property, shown)
 }
 
-/** Whoever types "12,50" must not find "12" in the place of his "12,". Only others get the number. */
-function keepTypedNumber({ app, clid }: RemElem, property: string, value: number): void {
+/** Whoever types "12,50" or "24/12" must not find "12" in the place of his "12,", or a whole date in that of "24/1". */
+function keepTyped(column: DataColumn, element: RemElem, property: string, value: unknown): void {
+  const { app, clid } = element
   const typed = clid?.get(property)
-  if (typed?.v && typeof typed.v === 'string' && Number(app.locale.plainNumber(typed.v)) === value)
+  if (!typed?.v || typeof typed.v !== 'string') return
+  // Only others get the number.
+  if (typeof value === 'number' && Number(app.locale.plainNumber(typed.v)) === value)
     Object.assign(typed, { v: value, isPassedOn: false })
+  else if (value instanceof Date && compareValues(column.stringToValue(typed.v, app, { element }), value))
+    typed.isUnfinished = true
 }
 
 /** Fields take dates, bytes and JSON as texts, each in its own format. */
