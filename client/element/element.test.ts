@@ -302,11 +302,11 @@ test('an activation key presses a button far below, and its user writes on where
     { id: 'search', c: 'Box', tag: 'input' },
   ])
   await page.evaluate(() => {
-    for (const [id, key] of Object.entries({ save: 'CTRL-S', search: 'CTRL-K' }))
+    for (const [id, key] of Object.entries({ save: 'F2', search: 'CTRL-K' }))
       (fixture.client.eleMap.get(id) as ClientFixture.Box).cmdKey = key
   })
   await page.locator('#field').focus()
-  await page.keyboard.press('Control+s')
+  await page.keyboard.press('F2')
   expect(await names(page)).toEqual(['save onClick'])
   await expect(
     page.locator('#field').evaluate((field) => field.getBoundingClientRect().top >= 0),

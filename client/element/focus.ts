@@ -42,11 +42,13 @@ export function cancelFocus(element: Element): void {
   element.focusRetry = undefined
 }
 
+export const isButton = (node: HTMLElement): boolean =>
+  ('type' in node && node.type === 'button') || node.tagName.includes('BUTTON')
+
 export function activate({ domObj }: Element): void {
-  const isButton = ('type' in domObj && domObj.type === 'button') || domObj.tagName.includes('BUTTON')
   // A field learns by the focus that its user has finished. He stays where he reads.
-  domObj.focus({ preventScroll: isButton })
-  if (isButton) domObj.click()
+  domObj.focus({ preventScroll: isButton(domObj) })
+  if (isButton(domObj)) domObj.click()
 }
 
 /** True for the keys that edit the text of a field: the clipboard's, undo, and arrows that still move the caret. */

@@ -6,6 +6,7 @@ import { Element } from '../element/element'
 import { getKey, hasOpenMenu } from './keys'
 import { firstOf } from '../element/lookups'
 import type { MainFrame } from '../mainFrame'
+import { isButton } from '../element/focus'
 import { findElementFromDomObj } from '../element/nodes'
 import { terminate } from '../session/termination'
 import { watchTouches } from './touches'
@@ -96,8 +97,8 @@ export function onKeyDown(frame: MainFrame, event: KeyboardEvent, box?: Element)
   event.preventDefault()
   const place = document.activeElement
   found.activate()
-  // Whoever saves with Ctrl+S in the middle of a sentence writes on. Other keys bring him to another field.
-  const writesOn = (event.ctrlKey || event.metaKey) && document.activeElement?.matches('button')
+  // Whoever saves with Ctrl+S or F2 in the middle of a sentence writes on. Enter ends that, and other keys lead to a field or a menu.
+  const writesOn = key !== 'ENTER' && isButton(found.domObj) && document.activeElement === found.domObj
   if (writesOn && place instanceof HTMLElement) place.focus({ preventScroll: true })
 }
 

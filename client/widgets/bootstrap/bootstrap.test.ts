@@ -184,7 +184,8 @@ test('of a group one button is chosen that is not disabled, and a button alone i
 test('a menu opens beside its button, can be used with keys, and closes with a choice, a press elsewhere and its button', async () => {
   const actions = page.getByRole('button', { name: 'Azioni' })
   const menu = page.getByRole('menu')
-  await actions.click()
+  await update(page, 'Azioni', { cmdKey: 'CTRL-M' })
+  await page.getByLabel('Via').press('Control+m')
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   expect(await told(page)).toEqual(['send onClick'])
