@@ -3,6 +3,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../test/support/postgres'
+import { Collection } from '../documents/collection'
 import { registerDatabase } from '../database/otherDatabases'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
@@ -62,8 +63,8 @@ async function openPage(added: FieldDefinition, type: string, log = vi.fn()): Pr
   return phone
 }
 
-async function saveCrate(phone: Session, Note?: string): Promise<unknown[]> {
-  const crate = new Crate(phone, { Label: 'C1', Note })
+async function saveCrate(phone: Session): Promise<unknown[]> {
+  const crate = new Crate(phone, { Label: 'C1' })
   crate.inserted = true
   return [await crate.save(), crate.getDocErrors(), (await Crate.loadCollection(phone, {})).length]
 }
@@ -84,9 +85,11 @@ test('its record gets the default of a column that it doesn’t know', async () 
 test.each([
   [undefined, 0],
   ['Fragile', 1],
-])('the log says when a page has written a column that is gone: %s', async (note, warnings) => {
+])('the log says once when a page writes a column that is gone: %s', async (Note, warnings) => {
   const log = vi.fn()
   const phone = await openPage({ id: 'r', name: 'Remark', datatype: 'vc' }, 'varchar', log)
-  expect(await saveCrate(phone, note)).toEqual([true, '', 1])
+  const crates = new Collection(phone, Crate)
+  for (const Label of ['C1', 'C2']) crates.insert({ Label, Note })
+  expect(await crates.save()).toBe(true)
   expect(JSON.stringify(log.mock.calls).split('Crate lacks a column')).toHaveLength(1 + warnings)
 })

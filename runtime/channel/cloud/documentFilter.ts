@@ -60,7 +60,7 @@ export function acceptedJson(session: Session, json: unknown, content?: Document
         if (key.startsWith('@s.')) return [[key, value]]
         // A page that was opened before still sends a column that has gone, or has got another name.
         if (key.startsWith('@o.') || (json['@s.inserted'] === true && key === name && !isNull(value)))
-          session.dttobj.addWarning('', `${schema.className} lacks a column that a phone has written`)
+          warnOfLack(session, schema)
         return []
       }
       return mayWrite(session, ChildClass.schema, ANY_ROW)
@@ -68,6 +68,16 @@ export function acceptedJson(session: Session, json: unknown, content?: Document
         : []
     }),
   )
+}
+
+/** Classes of which a session's log says it already. Otherwise a long list would leave no room for other lines. */
+const lacking = new WeakMap<Session, Set<DocumentSchema>>()
+
+function warnOfLack(session: Session, schema: DocumentSchema): void {
+  const told = lacking.get(session) ?? new Set()
+  if (told.has(schema)) return
+  lacking.set(session, told.add(schema))
+  session.dttobj.addWarning('', `${schema.className} lacks a column that a phone has written`)
 }
 
 /** Whether a phone may filter and sort by the column. With a secret one it could find out the value that way. */
