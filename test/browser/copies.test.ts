@@ -131,4 +131,12 @@ test('shops are read and renamed without a network, and all of it arrives once t
   const asked = [[...names, 'Bar Sport', 'Bar Conti', 'Fioreria Conti']]
   const { rows } = await sql.query<{ title: string }>('select title from shop where title = any($1)', asked)
   expect(rows.map(({ title }) => title).toSorted()).toEqual(names)
+
+  await press(page, 'Riprova', () =>
+    page.getByText('C’è già un negozio', { exact: false }).nth(1).isVisible(),
+  )
+  await sql.query(`update shop set title = 'Fioreria Gialla' where title = 'Fioreria Rossi'`)
+  await press(page, 'Riprova', () => page.getByText('Salvato: Fioreria Rossi').isVisible())
+  await page.getByText('non è stato salvato').waitFor({ state: 'detached' })
+  expect((await sql.query(`select from shop where title = 'Fioreria Rossi'`)).rowCount).toBe(1)
 })

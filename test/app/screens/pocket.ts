@@ -28,6 +28,7 @@ export class Pocket extends screenOf('Pocket', {
             tag: 'li',
             children: {
               text: box({ tag: 'p' }),
+              again: plainButton({ text: 'Riprova' }),
               heard: plainButton({ text: 'Ho capito' }),
             },
           }),
@@ -133,16 +134,23 @@ export class Pocket extends screenOf('Pocket', {
 
   private async tellNotices(): Promise<void> {
     const copies = copiesOf(this.app)
-    const { notices } = this.card
+    const { notices, answer } = this.card
     // The copies may change again meanwhile. What is shown then changes at once, or notices would be there twice.
     const all = await copies.notices()
     while (notices.elements?.[0]) notices.removeChild(notices.elements[0])
     for (const notice of all) {
       const row = notices.row.clone()
       row.text.innerText = textOf(notice)
-      row.heard.onClick = async () => {
+      const end = async (): Promise<void> => {
         await copies.wasTold(notice.uid)
-        notices.removeChild(row)
+        await this.tellNotices()
+      }
+      row.heard.onClick = end
+      row.again.visible = notice.refused !== undefined
+      row.again.onClick = async () => {
+        for (const shop of notice.documents as readonly CopiedShop[])
+          if (!(await saveShop(shop, answer))) return
+        await end()
       }
       notices.appendChild(row)
     }

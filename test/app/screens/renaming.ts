@@ -16,8 +16,9 @@ export const chosenShop = () =>
 export async function saveShop(
   shop: Shop | CopiedShop,
   answer: { innerText?: string | null },
-): Promise<void> {
+): Promise<boolean> {
   answer.innerText = 'Un momento…'
   const isSaved = await shop.save()
   answer.innerText = isSaved ? `Salvato: ${shop.title}` : shop.getError('title') || shop.rowError || ''
+  return isSaved
 }
