@@ -717,6 +717,21 @@ test('a document with more below it than one message takes can still be saved al
   expect([(await stored(own))!.Nome, shop.collTag.length]).toEqual(['Panificio', 7000])
 })
 
+test('what is new below a document that was saved alone has the key that the cloud has given it', async () => {
+  const Codice = crypto.randomUUID().toUpperCase()
+  const hook = vi.spyOn(Bottega.prototype, 'onSave').mockImplementation(async function (
+    this: Bottega,
+    phase,
+  ) {
+    if (!this.app.runsLocally() && phase === 'beforeSave') this.Codice = Codice
+  })
+  onTestFinished(() => hook.mockRestore())
+  const { phone } = await connect(LOGIN)
+  const shop = newShop(phone)
+  const tag = shop.collTag.insert({ Tag: 'pane' })
+  expect([await shop.save({ childLevel: 0 }), tag.IDNegozio]).toEqual([true, Codice])
+})
+
 test('children of children come later, too, but only below what belongs to the document', async () => {
   const [own, other] = [await insertShop('Forno'), await insertShop('Altrove', 'XYZ')]
   await sql.query(`insert into "NegozioTag" values ('pane', $1), ('pane', $2), ('vino', $2)`, [own, other])

@@ -33,6 +33,7 @@ export function prepareSave(
     for (const part of documents) part.clearErrors()
     const fillAgain = noteFilled(documents)
     document.loadFromJSON(answer)
+    passKeysOn(documents)
     const isStored = document.getDocErrors().length === 0
     if (!isStored) fillAgain()
     return isStored
@@ -66,8 +67,10 @@ export function prepareListSave(
   const command = { id: 'remoteSaveCollection', opts: options, coll }
   const take = (answer: unknown): boolean => {
     const { ok, coll } = answer as { ok: boolean; coll?: unknown }
-    const fillAgain = noteFilled(collection.getAllDocuments())
+    const documents = collection.getAllDocuments()
+    const fillAgain = noteFilled(documents)
     if (coll) collection.loadFromJSON(coll)
+    passKeysOn(documents)
     if (!ok) fillAgain()
     return ok
   }
@@ -81,6 +84,11 @@ export function prepareListSave(
 function placeNew(subject: Document | Collection): void {
   for (const [place, document] of subject.getAllDocuments().entries())
     document.intProps.place = document.inserted ? place : undefined
+}
+
+/** The cloud may have given new documents their keys. What wasn't saved with them has those, too, and isn't in the answer. */
+function passKeysOn(documents: readonly Document[]): void {
+  for (const document of documents) if (document.intProps.place !== undefined) document.reconnectFK(0)
 }
 
 /**
