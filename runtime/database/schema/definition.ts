@@ -39,7 +39,7 @@ export interface FieldDefinition extends Shared {
   readonly id: string
   /**
    * Phones that are in use, or have changes waiting, still send a class's documents with the former name, and what stands under it
-   * is lost without a word. So the class keeps that one for its property, whose `column` is the new name.
+   * is lost. So the class keeps that one for its property, whose `column` is the new name.
    */
   readonly name: string
   /** Phones that don't know of another type yet send values of the former one. What doesn't fit counts as null: "1,5" is no number. */
