@@ -7,6 +7,7 @@ import type { Document } from '../../documents/document'
 import type { JsonOptions } from '../../documents/json/documentJson'
 import { ALL_LEVELS } from '../../documents/levels'
 import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
+import { connectToParent } from '../../documents/tree/ownership'
 import { saveOnce } from './saveOnce'
 import type { SyncDO } from '../syncDO'
 import { DOCUMENT_FORM } from '../taggedValues'
@@ -33,7 +34,7 @@ export function prepareSave(
     for (const part of documents) part.clearErrors()
     const fillAgain = noteFilled(documents)
     document.loadFromJSON(answer)
-    passKeysOn(documents)
+    followKeys(documents)
     const isStored = document.getDocErrors().length === 0
     if (!isStored) fillAgain()
     return isStored
@@ -70,7 +71,7 @@ export function prepareListSave(
     const documents = collection.getAllDocuments()
     const fillAgain = noteFilled(documents)
     if (coll) collection.loadFromJSON(coll)
-    passKeysOn(documents)
+    followKeys(documents)
     if (!ok) fillAgain()
     return ok
   }
@@ -86,9 +87,9 @@ function placeNew(subject: Document | Collection): void {
     document.intProps.place = document.inserted ? place : undefined
 }
 
-/** The cloud may have given new documents their keys. What wasn't saved with them has those, too, and isn't in the answer. */
-function passKeysOn(documents: readonly Document[]): void {
-  for (const document of documents) if (document.intProps.place !== undefined) document.reconnectFK(0)
+/** What is still new wasn't saved with those above it, to which the cloud may have given other keys. */
+function followKeys(documents: readonly Document[]): void {
+  for (const document of documents) if (document.inserted) connectToParent(document)
 }
 
 /**
