@@ -99,7 +99,7 @@ export class CopyExchanges {
   }
 
   async ask<T>(command: Command): Promise<T> {
-    return (await this.plugin.sendCommand({ ...command, model: this.store.model })) as T
+    return (await this.changes.ask({ ...command, model: this.store.model })) as T
   }
 
   private goOn(): Promise<void> {

@@ -1206,6 +1206,26 @@ test('what somebody changes while a save waits for a network that has gone unnot
   switchOff(phone)
 })
 
+test('whoever has waited in vain hears refusals at once again, also when another tab has sent his change', async () => {
+  const phone = await openPhone('uwe', () => 1)
+  const otherTab = await openPhone('uwe', () => 1, phone.disk)
+  const { phone: session } = phone.link
+  const shop = new Copied(session, { Code: crypto.randomUUID().toUpperCase(), Name: 'Bar', Owner: 'uwe' })
+  shop.inserted = true
+  await exchangeAtLast(phone)
+  const asked = vi
+    .spyOn(session.sync!.DO, 'sendCommand')
+    .mockRejectedValue(new InterruptedError('no network'))
+  expect(await shop.save()).toBe(true)
+  await exchangeAtLast(otherTab)
+  asked.mockRestore()
+  await exchangeAtLast(phone)
+  copiesOf(session).patience = PATIENCE
+  shop.Name = TAKEN
+  expect(await shop.save()).toBe(false)
+  for (const tab of [phone, otherTab]) switchOff(tab)
+})
+
 test('a document that has become what the cloud answers has nothing left to save', async () => {
   const phone = await openPhone('uta', () => 1)
   const { phone: session, cloud } = phone.link

@@ -250,7 +250,7 @@ export class SentChanges {
     return errors.filter(Boolean).join('\n')
   }
 
-  private async ask(command: Command): Promise<unknown> {
+  async ask(command: Command): Promise<unknown> {
     const { plugin } = this.store
     // That isn't the fault of any change.
     if (!plugin.sync.enabled) throw new InterruptedError('The channel to the cloud has ended')
