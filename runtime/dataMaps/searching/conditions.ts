@@ -20,8 +20,8 @@ const { likeTypes } = dataMapLists
 const COMPLETE_DATE_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)$/
 /** One date with a time of day. The colon in it doesn't mean a range. */
 const ONE_DATE_TIME = /^[^\s:]+[\s,]+\d{1,2}:\d\d(?::\d\d(?:\.\d+)?)?$/
-/** Only dates have such signs, and times of day none: "5/3/2021", "2021-03-05", "5.3.2021". */
-const IN_DATE = /[/-]|\.\s?\d\d?\./
+/** Only dates have such signs, and times of day none: "5/3/2021", "2021-03-05", "5.3.2021", "5.3:31.3". */
+const IN_DATE = /[/-]|\.\s?\d\d?(?:[.:]|$)/
 const GUID_LENGTH = 36
 /** "0000" would be the year 0, which PostgreSQL doesn't know. */
 const FIRST_MOMENT = new Date('0001-01-02T00:00:00Z')

@@ -80,6 +80,7 @@ describe.each(['PostgreSQL', 'SQLite', 'MySQL'] as const)('on %s', (kind) => {
     ['Giorno', '01/03/2021:31/03/2021', 'noon late'],
     ['Giorno', '12/2020:05/03/2021', 'early noon'],
     ['Giorno', '1.3.2021:31.3.2021', 'noon late'],
+    ['Giorno', ':31.12', 'early noon late'],
     ['Giorno', '05/03/2021', 'noon'],
     ['Giorno', '0', ''],
     ['Aperto', '05/03/2021', 'early noon'],
