@@ -27,10 +27,6 @@ import { keepSweeping } from './data/orders/checkout/sweep.cloud'
 export function register(application: Application): void {
   registerApp(application)
   registerDBVyk(application)
-  registerCloud(application)
-}
-
-export function registerCloud(application: Application): void {
   application.identify = identify
   application.confirmIdentity = confirmIdentity
   application.userOf = ({ user }) => user

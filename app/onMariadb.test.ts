@@ -11,11 +11,11 @@ import { DataMap } from '../runtime/dataMaps/dataMap'
 import { MysqlPools } from '../runtime/database/mysql/connection'
 import { mysqlClass } from '../runtime/database/mysql/mysql'
 import { NodeDriver } from '../runtime/fs/node/nodeDriver'
-import { CIPHER_KEY, PASSWORDS } from '../test/support/borgochiaro'
+import { PASSWORDS } from '../test/support/borgochiaro'
 import { addLine, newLine, TOWN_LAUNCHER } from '../test/support/customers'
 import { createMariadbDatabase } from '../test/support/otherDatabases/mariadb'
 import { linkPhoneAndCloud } from '../test/support/phoneAndCloud'
-import { NOTHING_OUTSIDE } from '../test/support/services'
+import { CIPHER_KEY, NOTHING_OUTSIDE } from '../test/support/services'
 import { register } from './app'
 import { register as registerOnCloud } from './cloud'
 import { Cliente } from './data/accounts/cliente'
@@ -86,7 +86,7 @@ test('its phones load, sign in, save once, and hear why something is refused', a
       application.classes.register('Postgres', Mysql)
       registerOnCloud(application)
       application.remoteDBurls = { DBVyk: server.url }
-      application.services = readServiceSettings({ CIPHER_KEY, ...NOTHING_OUTSIDE })
+      application.services = readServiceSettings(NOTHING_OUTSIDE)
       application.fileDriver = new NodeDriver({ rootPath, publicUrl: 'http://cloud.test/app' })
     },
   })

@@ -8,7 +8,6 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { throwUncaught } from '../../common/turns'
-import { CIPHER_KEY } from '../support/borgochiaro'
 import { provideBuild } from '../support/builds'
 import { NOTHING_OUTSIDE } from '../support/services'
 
@@ -38,7 +37,6 @@ export async function startHosts({ count, workers, databaseUrl, environment }: H
     DATA_DIR: join(folder, 'data'),
     WORKERS: String(workers),
     DATABASE_URL: databaseUrl,
-    CIPHER_KEY,
     ...NOTHING_OUTSIDE,
     ...environment,
   }

@@ -8,7 +8,6 @@ import type { Address } from '../../host/addresses'
 import type { Host } from '../../host/host'
 import { readSettings } from '../../host/settings'
 import { previewAddresses } from '../../tools/dev/previewPage'
-import { CIPHER_KEY } from './borgochiaro'
 import { provideBuild } from './builds'
 import { NOTHING_OUTSIDE } from './services'
 import { SAMPLE_APP } from './sampleApp'
@@ -72,7 +71,6 @@ export async function startTestHost({
     DATA_DIR: join(folder, 'data'),
     WORKERS: String(workers),
     UPLOAD_LIMIT: '1000000',
-    CIPHER_KEY,
     ...NOTHING_OUTSIDE,
     ...more,
   }

@@ -40,15 +40,19 @@ export interface LinkOptions {
   clock?: Clock
   /** The number of cloud processes. Each new connection goes to the next one. */
   processes?: number
+  /** The processes of several links, which hear what one of them tells all. Those of this link join them. */
+  neighbours?: Application[]
 }
 
 export function linkPhoneAndCloud({
   register,
   clock = systemClock,
   processes = 1,
+  neighbours = [],
 }: LinkOptions = {}): PhoneAndCloud {
   const clouds = Array.from({ length: processes }, () => new Application({ offline: false }))
   const [cloud] = clouds as [Application]
+  neighbours.push(...clouds)
   const phoneApplication = new Application({ offline: true })
   const sockets = new Map<string, Parameters<OpenSocket>[2]>()
   const servedBy = new Map<string, Application>()
@@ -87,7 +91,7 @@ export function linkPhoneAndCloud({
     application.host = {
       send(message: MessageToHost) {
         if (message.type === 'syncBroad')
-          for (const each of clouds) nextTurn(() => handleMessage(each, travelled(message), NO_FILES))
+          for (const each of neighbours) nextTurn(() => handleMessage(each, travelled(message), NO_FILES))
         if (message.type !== 'sync') return
         const events = sockets.get(message.sid.sidsrv)
         link.traffic.push(`< ${message.cnt.id}`)
@@ -102,7 +106,11 @@ export function linkPhoneAndCloud({
     }
     application.parentType = 'master'
     separateCallChains(application)
-    application.createSync = (session) => new Sync(session, { openSocket, clock, cloudSide })
+    application.createSync = (session) => {
+      const channel = new Sync(session, { openSocket, clock, cloudSide })
+      channel.dataStore = application.databaseList[0]
+      return channel
+    }
     register?.(application)
   }
   const onAnswer: SyncPorts['onAnswer'] = (_cloud, listener) => {

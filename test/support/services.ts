@@ -19,9 +19,14 @@ export function testCloud(services: Partial<ServiceSettings>): TestCloud {
   }
 }
 
-/** Settings that lead nowhere. So a test reaches no outside service unless it starts a stand-in. */
-export const NOTHING_OUTSIDE = Object.fromEntries(
-  ['STRIPE_URL', 'SENDGRID_URL', 'TWILIO_URL', 'TOOKAN_URL', 'APN_URL', 'FCM_URL', 'TRANSLATE_URL'].map(
-    (name) => [name, 'http://127.0.0.1:9'],
+export const CIPHER_KEY = 'cipher-key-of-the-tests'
+
+/** Settings of a cloud that reaches no outside service unless the test starts a stand-in. */
+export const NOTHING_OUTSIDE: Readonly<Record<string, string>> = {
+  CIPHER_KEY,
+  ...Object.fromEntries(
+    ['STRIPE_URL', 'SENDGRID_URL', 'TWILIO_URL', 'TOOKAN_URL', 'APN_URL', 'FCM_URL', 'TRANSLATE_URL'].map(
+      (name) => [name, 'http://127.0.0.1:9'],
+    ),
   ),
-)
+}

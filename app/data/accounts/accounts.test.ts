@@ -3,6 +3,7 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
+import { installTables } from '../../../test/support/borgochiaro'
 import { PATIENCE } from '../../../test/support/patience'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { mailService } from '../../../tools/standIns/mail'
@@ -25,6 +26,7 @@ let mailStandIn: StandIn
 beforeAll(async () => {
   mailStandIn = await mailService(['key'], (mail) => mails.push(mail)).start()
   cloud = await openAppCloud({
+    install: installTables,
     services: { SENDGRID_URL: mailStandIn.origin, SENDGRID_KEY: 'key', MAIL_SENDER: 'no@town.test' },
   })
   await cloud.sql.query('set session_replication_role = replica')

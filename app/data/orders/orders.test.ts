@@ -18,7 +18,6 @@ import {
 import type { Product } from '../../../test/support/customers'
 import { PATIENCE } from '../../../test/support/patience'
 import type { Session } from '../../../runtime'
-import { handleMessage } from '../../../runtime/entry/hostLink'
 import { inTown } from '../../library/dates'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { Utente } from '../accounts/utente'
@@ -436,20 +435,8 @@ test('open phones of the shop and the customer hear at once of new orders and st
   await moveTo('=')
   const links = { stranger, shop: await signIn(cloud, 'gino'), customer: await signIn(cloud) }
   const heard: string[] = []
-  for (const [name, { phone: each, cloud: process }] of Object.entries(links)) {
+  for (const [name, { phone: each }] of Object.entries(links))
     each.sync!.onMessage = ({ ordine }) => void heard.push(`${name} ${String(ordine)}`)
-    const host = process.host!
-    process.host = {
-      ...host,
-      send(message) {
-        host.send(message)
-        // As the hosting process does.
-        if (message.type === 'syncBroad')
-          for (const other of Object.values(links))
-            if (other.cloud !== process) handleMessage(other.cloud, message, { createFileDriver: vi.fn() })
-      },
-    }
-  }
   phone = links.customer.phone
   await addLine(phone, products[0]!.Codice, { Quantita: 5 })
   const sent = await checkout()

@@ -16,17 +16,14 @@ import { Main } from '../navigation/main'
 import { followLink } from '../shared/followLink'
 import { EmptyPage } from '../shared/templates'
 import { NegoziLista } from './negoziLista'
-import { Negozio } from './negozio'
+import type { Negozio } from './negozio'
 
 type Cards = NegoziLista['page']['content']['mainContent']['tplNegozio'][]
 
 let cloud: AppCloud
 
 beforeAll(async () => {
-  cloud = await openAppCloud({
-    install: installTown,
-    register: ({ classes }) => classes.register('Negozio', Negozio),
-  })
+  cloud = await openAppCloud({ install: installTown })
 })
 afterAll(() => cloud.close())
 afterEach(() => void vi.restoreAllMocks())
