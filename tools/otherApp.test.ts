@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { expect, onTestFinished, test } from 'vitest'
-import { overConnection, readTexts } from '../host/databases'
+import { readTexts } from '../host/databases'
 import { launchBrowser } from '../test/support/browser'
 
 const TABLES = `select tablename::text from pg_tables where schemaname = 'public' and tablename not like 'z\\_%'`
@@ -42,7 +42,6 @@ test('another app starts, looks and stores without anything of the town', async 
   const own = `${main}-Notebook`
   expect(await readTexts(main, TABLES)).toEqual([])
   await expect.poll(() => readTexts(own, TABLES).catch(() => [])).toEqual(['note'])
-  await overConnection(own, (client) => client.query(`insert into note (text) values ('Buy bread')`))
 
   const browser = await launchBrowser()
   onTestFinished(() => browser.close())
@@ -50,7 +49,10 @@ test('another app starts, looks and stores without anything of the town', async 
   const asked: string[] = []
   page.on('request', (request) => asked.push(new URL(request.url()).pathname))
   await page.goto(address!)
+  await page.getByPlaceholder('New note').fill('Buy bread')
+  await page.keyboard.press('Enter')
   await page.getByText('Buy bread').waitFor()
+  expect(await readTexts(own, 'select text from note')).toEqual(['Buy bread'])
   expect(await page.title()).toBe('notebook')
   expect(asked.filter((path) => /^\/(app|resources)\/|font|woff/.test(path))).toEqual([])
   const texts = await Promise.all(

@@ -1,11 +1,14 @@
-// The smallest app with a table of its own, to see that nothing of another app comes along with it.
+// The smallest app with a table of its own. Nobody signs in: whoever opens its page has notes there that others don't see.
 
+import { generateUID36 } from '../../common/ids'
+import { plainText } from '../../common/texts'
 import {
   Collection,
   columnsOf,
   content,
   defineSchema,
   documentClass,
+  input,
   item,
   joinCloud,
   label,
@@ -23,6 +26,7 @@ const note = {
   name: 'note',
   fields: [
     { id: 'code', name: 'code', datatype: 'ai', pk: true },
+    { id: 'owner', name: 'owner', datatype: 'vc', maxlen: 36, notn: true },
     { id: 'text', name: 'text', datatype: 'vc', maxlen: 100, notn: true },
   ],
 } as const satisfies TableDefinition
@@ -42,7 +46,10 @@ class Notes extends screenOf('Notes', {
   page: page({
     children: {
       content: content({
-        children: { list: list({ children: { row: item({ children: { text: label() } }) } }) },
+        children: {
+          text: input({ placeholder: 'New note' }),
+          list: list({ children: { row: item({ children: { text: label() } }) } }),
+        },
       }),
     },
   }),
@@ -50,17 +57,33 @@ class Notes extends screenOf('Notes', {
   private readonly notes = this.addPart(new Collection<Note>(this, { name: 'notes', orderBy: 'code' }))
 
   override onBuild(): void {
-    const { row } = this.page.content.list
+    const { text, list: shown } = this.page.content
+    text.onChange = () => this.write()
     this.notes.setRowClass(Note)
     this.notes.onBind = () => {
-      this.notes.template = row
-      this.notes.linkElementToColumn('text', row.text)
+      this.notes.template = shown.row
+      this.notes.linkElementToColumn('text', shown.row.text)
     }
   }
 
   override async onLoad(): Promise<void> {
     await this.notes.load()
   }
+
+  private async write(): Promise<void> {
+    const { text } = this.page.content
+    const note = new Note(this.app, { owner: userOf(this.app), text: text.value })
+    note.inserted = true
+    if (!(await note.save())) return
+    text.value = ''
+    await this.notes.reload()
+  }
+}
+
+/** Whoever knows it has the notes. So it is drawn by chance, and only this browser keeps it. */
+function userOf(session: Session): string {
+  if (!session.cookies.user) session.setCookie('user', generateUID36(), { exdays: 365 })
+  return plainText(session.cookies.user)
 }
 
 class NotebookSession extends Session {
@@ -69,7 +92,7 @@ class NotebookSession extends Session {
   }
 
   override onStart(): void {
-    joinCloud(this, {})
+    joinCloud(this, { user: userOf(this) })
     Notes.show(this)
   }
 }
