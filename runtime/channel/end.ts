@@ -77,7 +77,7 @@ export interface CloudSide {
   /** Removes from documents what no phone may see. */
   withoutSecrets(session: Session, json: unknown): unknown
   /** Fails unless the phone that has sent the document may save it. */
-  mustAllowSave(session: Session, document: Document): Promise<void>
+  mustAllowSave(document: Document): Promise<void>
   /** Where the first page of the collection ends. Another session can go on from there. */
   pageEnd(collection: Collection): string | undefined
 }

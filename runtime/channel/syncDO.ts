@@ -224,7 +224,7 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
   }
 
   mustAllowSave(document: Document): Promise<void> {
-    return this.sync.cloudSide.mustAllowSave(this.sync.app, document)
+    return this.sync.cloudSide.mustAllowSave(document)
   }
 
   notifyDocUpdate(document: Document, options: DocUpdateOptions = {}): void {

@@ -7,6 +7,7 @@ import { CloudEnd } from './cloudEnd'
 import { mustAllowSave } from './allowedSaves'
 import { keysOfParent } from './documentAccess'
 import { acceptedJson, visibleJson, withoutSecrets } from './documentFilter'
+import { StoredRecords } from './storedRecords'
 
 export const cloudSide: CloudSide = {
   callLines,
@@ -14,7 +15,10 @@ export const cloudSide: CloudSide = {
   acceptedJson,
   visibleJson: (session, json) => visibleJson(session, json),
   withoutSecrets,
-  mustAllowSave: (session, document) =>
-    mustAllowSave(session, document, keysOfParent(document), document.parent !== undefined),
+  mustAllowSave(document) {
+    const keys = keysOfParent(document)
+    const records = new StoredRecords(document.getAllDocuments())
+    return mustAllowSave(document, records, document.parent && { before: keys, after: keys })
+  },
   pageEnd: (collection) => lastRowBefore(collection, 1),
 }

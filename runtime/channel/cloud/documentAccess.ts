@@ -7,11 +7,11 @@ import { isText, readValue } from '../../dataMaps/rows/rowJson'
 import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
 import { documentsOf } from '../../documents/documents'
-import { GONE } from '../../documents/saving/refusal'
 import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import type { Fact } from '../../session/visitor'
 import type { AllowedRows, Caller, OwnRows, Rights, SomeRows } from '../../documents/rights'
+import { StoredRecords } from './storedRecords'
 
 type Json = Record<string, unknown>
 export type Operation = 'load' | 'insert' | 'update' | 'delete'
@@ -117,29 +117,27 @@ export async function rowsBelow(
   definition: CollDefinition,
   siblings?: RowCondition,
 ): Promise<RowCondition | undefined> {
-  const stored = await mustOwn(session, parent, 'load', siblings)
+  const records = new StoredRecords([parent])
+  await mustAllowLoad(session, parent, records, siblings)
   // What isn't stored is only said to be a child.
-  if (siblings && !stored) throw new RefusedError(parent.schema, 'load')
+  if (siblings && !(await records.of(parent))) throw new RefusedError(parent.schema, 'load')
   // Such children have a query of their own.
   if (definition.fks.length === 0) return ANY_ROW
-  return keysAsStored(parent, definition, stored)
+  return keysAsStored(parent, definition, records)
 }
 
-/**
- * The keys that children of the document have. A phone could name those of somebody else's, so the stored document counts.
- * `known`: it, if it has been read.
- */
+/** The keys that children of the document have. A phone could name those of somebody else's, so the stored document counts. */
 export async function keysAsStored(
   document: Document,
   definition: CollDefinition,
-  known: Document | undefined,
+  records: StoredRecords,
 ): Promise<RowCondition | undefined> {
   const names = document.schema.keys.map(({ name }) => name)
   const isByKey =
     names.length === definition.pks.length && names.every((name) => definition.pks.includes(name))
-  if (!known && isByKey) return keysBelow(document, definition, (name) => document.getOriginalValue(name))
-  const parent = known ?? (await findStored(document, namedKeys(document).at(-1)))
-  return parent && keysBelow(parent, definition)
+  if (isByKey) return keysBelow(document, definition, (name) => document.getOriginalValue(name))
+  const record = await records.of(document)
+  return record && keysBelow(record, definition)
 }
 
 /** Without keys nothing tells to which parent a record belongs. */
@@ -151,38 +149,21 @@ export function keysBelow(
   return fks.length > 0 ? new Map(fks.map((fk, i) => [fk, valueOf(pks[i]!)])) : undefined
 }
 
-/**
- * Fails unless the document belongs to the phone, both as it was sent and as it is stored. Gives the stored document.
- */
-export async function mustOwn(
+/** Fails unless the phone may load the document, both as it was sent and as it is stored. */
+export async function mustAllowLoad(
   session: Session,
   document: Document,
-  operation: Operation,
+  records = new StoredRecords([document]),
   siblings?: RowCondition,
-  before = siblings,
-): Promise<Document | undefined> {
-  const { schema } = document
-  const conditions = allowedRows(session, schema, operation, siblings)
-  const conditionsBefore = allowedRows(session, schema, operation, before)
-  if (conditions.some(({ size }) => size === 0)) return undefined
-  // The save will give a new child the key of its parent.
-  const sent = (name: string): unknown => document.getColumn(name) ?? siblings?.get(name)
-  const isLoad = operation === 'load'
-  if (!isLoad && !holds(conditions, sent)) throw new RefusedError(schema, operation)
-  const isChange = operation === 'update' || operation === 'delete'
-  const refusal = (): RefusedError => new RefusedError(schema, operation, isChange ? GONE : undefined)
-  let found: Document | undefined
-  for (const key of namedKeys(document)) {
-    const stored = await findStored(document, key)
-    if (stored && !holds(conditionsBefore, (name) => stored.getColumn(name))) throw refusal()
-    found = stored ?? found
-  }
+): Promise<void> {
+  const conditions = allowedRows(session, document.schema, 'load', siblings)
+  if (conditions.includes(ANY_ROW)) return
+  const stored = await records.touchedBy(document)
   // Whoever loads what belongs to a document may know nothing of it but its key.
-  if (isLoad && !holds(conditions, (name) => sent(name) ?? found?.getColumn(name)))
-    throw new RefusedError(schema, operation)
-  // Nobody can say whose a deleted record was.
-  if (operation === 'update' && !found) throw refusal()
-  return found
+  const known = (name: string): unknown =>
+    document.getColumn(name) ?? siblings?.get(name) ?? stored.at(-1)?.getColumn(name)
+  const isOwn = stored.every((record) => holds(conditions, (name) => record.getColumn(name)))
+  if (!isOwn || !holds(conditions, known)) throw new RefusedError(document.schema, 'load')
 }
 
 export function holds(conditions: RowConditions, valueOf: (column: string) => unknown): boolean {
@@ -204,12 +185,6 @@ export function holdsInJson(
     const property = schema.getPropDefinition(name)
     return property && isText(property) ? readValue(property, json[name], session) : json[name]
   })
-}
-
-export async function findStored(document: Document, key: Json | undefined): Promise<Document | undefined> {
-  if (!key) return undefined
-  const stored = new document.class(document.app, key)
-  return (await stored.load({ childLevel: 0, reload: true })) ? stored : undefined
 }
 
 /** What the class allows at the door by which the visitor has come. */
@@ -264,18 +239,4 @@ function ownRows({ visitor }: Session, own: OwnRows): RowCondition[] {
     },
     [ANY_ROW],
   )
-}
-
-/**
- * The records that a save might touch. An update finds its record by the key that the phone says it had before, and an
- * insert may meet an existing one.
- */
-export function namedKeys(document: Document): Json[] {
-  const { keys } = document.schema
-  const current = keys.map(({ name }) => document.getColumn(name))
-  const former = keys.map(({ name }) => document.getOriginalValue(name))
-  const isSame = current.every((value, i) => value === former[i])
-  return (isSame ? [current] : [current, former])
-    .filter((values) => values.length > 0 && !values.some(isNull))
-    .map((values) => Object.fromEntries(keys.map(({ name }, i) => [name, values[i]])))
 }

@@ -7,8 +7,9 @@ import { Document } from '../../documents/document'
 import { ALL_LEVELS } from '../../documents/levels'
 import { withDescendants } from '../../documents/tree/childCollections'
 import type { Session } from '../../session/session'
-import { maySave } from './allowedSaves'
+import { mustAllowSave } from './allowedSaves'
 import { findRows, holds, RefusedError } from './documentAccess'
+import { StoredRecords } from './storedRecords'
 
 /** The value with its documents in the state that the method may use. */
 export async function forMethod(session: Session, value: unknown): Promise<unknown> {
@@ -36,7 +37,7 @@ async function checked(session: Session, sent: Document): Promise<Document> {
   const { schema } = sent
   // A document without a table can't be saved.
   if (schema.dmCode === undefined) return sent
-  if (await maySave(session, sent)) {
+  if (await maySave(sent)) {
     for (const document of withDescendants(sent, ALL_LEVELS)) await document.processChange()
     return sent
   }
@@ -57,4 +58,14 @@ async function checked(session: Session, sent: Document): Promise<Document> {
   sent.setOriginal()
   sent.startEvents()
   return sent
+}
+
+async function maySave(document: Document): Promise<boolean> {
+  try {
+    await mustAllowSave(document, new StoredRecords(document.getAllDocuments()))
+    return true
+  } catch (error) {
+    if (error instanceof RefusedError) return false
+    throw error
+  }
 }

@@ -11,7 +11,7 @@ import { File } from '../../fs/file'
 import { internalType } from '../../fs/location'
 import type { Session } from '../../session/session'
 import { findOperation } from '../../documents/cloudPart'
-import { allowedRows, holds, mustAllowCall, mustOwn } from './documentAccess'
+import { allowedRows, holds, mustAllowCall, mustAllowLoad } from './documentAccess'
 import { forMethod } from './methodDocuments'
 import { mustBeShort } from './sentCriteria'
 import type { Command, CommandResult } from '../syncCmd'
@@ -92,7 +92,7 @@ async function findTarget(
   if (!document) throw new Error('Document not found')
   // It is only an example of what is sought, and belongs to nobody.
   if (met === SEARCH && !isStored) return document
-  await mustOwn(session, document, 'load')
+  await mustAllowLoad(session, document)
   return isStored ? document : ((await forMethod(session, document)) as Document)
 }
 

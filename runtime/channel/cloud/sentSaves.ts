@@ -15,12 +15,14 @@ import { GoneError } from '../../documents/saving/refusal'
 import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
-import { explainMissing, holdRows, mustAllowSave, takeStored } from './allowedSaves'
+import { explainMissing, mustAllowSave, takeStored } from './allowedSaves'
 import { answerOnce, answerOrForget } from './answerOnce'
 import { mayWrite, RefusedError } from './documentAccess'
 import { visibleJson } from './documentFilter'
+import { holdRecords } from './heldRecords'
 import { forNetwork, mayUse } from './limits'
 import type { Limit } from './limits'
+import { StoredRecords } from './storedRecords'
 import type { Command, CommandResult } from '../syncCmd'
 import { SentTexts } from '../sentTexts'
 import type { SyncDO } from '../syncDO'
@@ -57,8 +59,9 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     const document = Document.fromJSON(session, notText(command.doc))
     const options = saveOptions(command.opts)
     if (command.isOfHook === true) document.intProps.isOfHook = true
-    await holdRows(document.getAllDocuments())
-    await mustAllowSave(session, document)
+    const documents = document.getAllDocuments()
+    await holdRecords(documents)
+    await mustAllowSave(document, new StoredRecords(documents))
     deleteOnce(document.getAllDocuments(), gone)
     const given = await plugin.fireOnRemoteCall(document, 'save', [options])
     if (given)
@@ -66,7 +69,7 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     const isStored = await document.save(options)
     if (isStored) await takeStored(document.getAllDocuments())
     else mustBeRefused(document)
-    if (!isStored) for (const saved of document.getAllDocuments()) explainMissing(session, saved)
+    if (!isStored) for (const saved of document.getAllDocuments()) explainMissing(saved)
     // The phone takes a document without errors for stored, also when a hook has stopped the save.
     if (!isStored && document.getDocErrors() === '') document.setError('The document was not saved')
     return { result: savedJson(session, document), isStored }
@@ -111,11 +114,12 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
     const collection = Collection.fromJSON(session, notText(sent))
     const documents = [...collection] as Document[]
     if (documents[0]) collection.setRowClass(documents[0].constructor as DocumentClass)
-    await holdRows(collection.getAllDocuments())
+    await holdRecords(collection.getAllDocuments())
+    const records = new StoredRecords(collection.getAllDocuments())
     const pieces = session.application.longWork.begin(session)
     for (const document of documents) {
       if (pieces.isOver()) await pieces.next()
-      await mustAllowSave(session, document, undefined, true)
+      await mustAllowSave(document, records, {})
     }
     deleteOnce(collection.getAllDocuments(), gone)
     const options = saveOptions(command.opts)

@@ -9,9 +9,9 @@ import { StatementError } from '../../database/statementError'
 import type { Session } from '../../session/session'
 import { dataMapLists } from '../../values/runtime'
 import { allowedRows, findRows, holds } from '../cloud/documentAccess'
-import type { RowCondition } from '../cloud/documentAccess'
 import { visibleJson } from '../cloud/documentFilter'
 import { addConditions } from '../cloud/loadConditions'
+import { loadRecords } from '../cloud/storedRecords'
 import type { SyncDO } from '../syncDO'
 import type { Copies, Package } from './copyKeeper'
 
@@ -117,15 +117,13 @@ async function loadAll(
 async function loadTogether(
   session: Session,
   content: DocumentClass,
-  [first, ...others]: readonly Document[],
+  asked: readonly Document[],
 ): Promise<Map<string, Document>> {
-  const keysOf = (document: Document): RowCondition =>
-    new Map(content.schema.keys.map(({ name }) => [name, document.getColumn(name)]))
-  const collection = new Collection(session, content)
-  collection.beforeLoad = (query) => addConditions(collection, query, [keysOf(first!), ...others.map(keysOf)])
-  await new content(session).loadCollectionByExample(collection, {})
-  const rows = collection.rows.filter((document) => document !== undefined)
-  return new Map(rows.map((document) => [nameOf(document), document]))
+  const keys = asked.map((document) =>
+    Object.fromEntries(content.schema.keys.map(({ name }) => [name, document.getColumn(name)])),
+  )
+  const records = await loadRecords(session, content, keys)
+  return new Map(records.map((document) => [nameOf(document), document]))
 }
 
 /** Keys compare without case. */

@@ -2,7 +2,7 @@
 
 import { isNull, isRounded } from '../../../common/values'
 import type { Database } from '../../database/database'
-import { field, op, param, set, sql } from '../../database/query'
+import { asc, field, op, param, set, sql } from '../../database/query'
 import type { QueryObject, QueryToken } from '../../database/query'
 import type { Document } from '../document'
 import type { DocumentProperty } from '../documentProperty'
@@ -64,17 +64,27 @@ export function getDeleteQuery(document: Document, schema: DocumentSchema, given
 }
 
 /**
- * Keeps the document's rows from others until the transaction ends. They are written in the same order. Where a hook waits for
- * another session that adds a record with their keys, that one needn't wait.
+ * Keeps the rows of documents of one class from others until the transaction ends, in the order of their keys. They are written in
+ * the same one. Where a hook waits for another session that adds a record with their keys, that one needn't wait.
  */
-export async function lockRow(document: Document, schema = document.schema): Promise<void> {
-  if (schema.baseMD?.dmCode) await lockRow(document, schema.baseMD)
-  const store = mustWrite(schema, document.dataStore)
-  const { where } = getDeleteQuery(document, schema, store)
+export async function lockRows(documents: readonly Document[], schema = documents[0]?.schema): Promise<void> {
+  if (!schema) return
+  if (schema.baseMD?.dmCode) await lockRows(documents, schema.baseMD)
+  const store = mustWrite(schema, documents[0]!.dataStore)
   const { table: expr = '', ...place } = tableOf(schema)
   const keys = schema.keys.map((property) => field(fieldOf(property, schema)))
-  await store.rows({ select: keys, from: [{ expr, ...place }], where, locked: 'besidesKeys' })
+  const these = documents.map((document) => op('and', ...getDeleteQuery(document, schema, store).where!))
+  const where = [op('or', ...these)]
+  await store.rows({
+    select: keys,
+    from: [{ expr, ...place }],
+    where,
+    order: keys.map(asc),
+    locked: 'besidesKeys',
+  })
 }
+
+export const lockRow = (document: Document): Promise<void> => lockRows([document])
 
 function mustWrite({ className, dmCode }: DocumentSchema, store: Database | undefined): Database {
   if (!dmCode || !store) throw new Error(`${className} has no table to write to`)
