@@ -93,10 +93,6 @@ export interface DocumentState extends InternalState {
   isLeftAlone?: boolean
   /** A save has deleted it in the database. */
   isGone?: boolean | undefined
-  /** The stored record for which a phone's right to save the document was checked. Null when there was none any more. */
-  found?: string | null
-  /** The save fails when others delete it first. */
-  mustExist?: boolean
   /** Sessions that wait until this one lets go of the document. */
   waitingSessions?: (() => void)[]
   /** The document was made to apply a change that another device has sent. */

@@ -3,6 +3,7 @@
 
 import { sameKey } from '../../../common/ids'
 import { compareValues, isNull } from '../../../common/values'
+import { isGone } from '../../documents/changes/documentState'
 import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
 import { GONE } from '../../documents/saving/refusal'
@@ -66,6 +67,7 @@ export async function mustAllowSave(
     for (const child of children) await mustAllowSave(child, records, below)
   }
   document.intProps.isSent = false
+  if (place && isGone(document) && !document.isModified()) document.collection?.remove(document)
 }
 
 async function placeBelow(
@@ -131,7 +133,8 @@ async function keepToRights(
   const columns = operation === 'delete' ? [] : (findPart(document.app, schema)?.update?.columns ?? [])
   const record = await records.of(document)
   const hasTable = schema.dmCode !== undefined
-  if (hasTable) intProps.found = record?.getDNA() ?? null
+  // Others have deleted it before, and its hooks have given back what it had cost.
+  if (operation === 'delete' && hasTable && !record) intProps.isGone = true
   // A change fails by itself, and tells which one of a list is gone. But what is new below a document would stay without it.
   const failsLater = columns === 'all' && document.updated
   if (operation === 'update' && hasTable && !record && !failsLater)

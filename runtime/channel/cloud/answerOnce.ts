@@ -10,7 +10,8 @@ import { field, op, param, set, table } from '../../database/query'
 import type { QueryToken } from '../../database/query'
 import type { TableDefinition } from '../../database/schema/definition'
 import { databaseForNotes } from '../../database/otherDatabases'
-import { hasUnknownOutcome, StatementError, UnknownOutcomeError } from '../../database/statementError'
+import { hasUnknownOutcome, UnknownOutcomeError } from '../../database/statementError'
+import { Attempts } from '../../database/transactions/attempts'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { RefusedError } from './documentAccess'
@@ -43,11 +44,6 @@ const LONG_REQUEST_TABLE: OwnTable = {
 /** Stands in a note in place of the answer, while nobody knows that. */
 const BEGUN = '@s.begun'
 const GONE = 410
-/** So often a request is done that waits for others which wait for it. */
-const MOST_TRIES = 5
-/** Milliseconds that it waits at most before its second try, and twice as long before each further one. */
-const PAUSE = 500
-
 export interface Outcome {
   readonly answer: unknown
   /** False: the database keeps nothing of the request. */
@@ -107,18 +103,13 @@ async function doRequest(
   const isElsewhere = notes !== store
   const write = isElsewhere ? complete : note
   let isStoredElsewhere = false
-  // Both may be in one database, where neither transaction gets what the other one has.
-  const [ofNotes, ofStore] = [new Set<string>(), new Set<string>()]
-  const countLocks = (): number => ofNotes.size + ofStore.size
+  const attempts = new Attempts()
   try {
-    return await despiteDeadlocks(session, countLocks, () =>
-      notes.transaction(async () => {
-        if (isElsewhere) await notes.lockFirst(ofNotes)
-        const answer = await store.transaction(async () => {
-          await store.lockFirst(ofStore)
-          const known = countLocks()
+    return await attempts.run(session, () =>
+      attempts.transaction(notes, async () => {
+        const answer = await attempts.transaction(store, async () => {
           const outcome = await request()
-          if (!outcome.isStored || countLocks() > known) throw new NotStored(outcome.answer)
+          if (!outcome.isStored) throw new NotStored(outcome.answer)
           return outcome.answer
         })
         isStoredElsewhere = isElsewhere
@@ -140,26 +131,6 @@ async function doRequest(
     }
     if (error instanceof NotStored) return error.answer
     throw error
-  }
-}
-
-/** `countLocks`: how many the work needs before anything else. It may find out only by and by. */
-async function despiteDeadlocks<T>(
-  session: Session,
-  countLocks: () => number,
-  work: () => Promise<T>,
-): Promise<T> {
-  let tries = 0
-  for (;;) {
-    const known = countLocks()
-    try {
-      return await work()
-    } catch (error) {
-      if (countLocks() > known) continue
-      if (++tries === MOST_TRIES || !(error instanceof StatementError && error.isDeadlock)) throw error
-      // Whoever begins again at once meets the same ones again.
-      await session.sleep(Math.random() * PAUSE * 2 ** (tries - 1))
-    }
   }
 }
 

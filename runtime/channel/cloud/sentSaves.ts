@@ -1,17 +1,16 @@
 // Does the saves that phones send, and answers with the documents as they are afterwards.
 
+import { generateUID24 } from '../../../common/ids'
 import { asRecord, isRecord, wholeNumber } from '../../../common/values'
 import { NamedPlaces } from '../../../common/workPlaces'
 import type { Database } from '../../database/database'
 import { databaseForNotes } from '../../database/otherDatabases'
-import { StatementError } from '../../database/statementError'
 import { Collection } from '../../documents/collection'
 import type { CollectionSaveOptions } from '../../documents/collection'
 import { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
 import { ALL_LEVELS } from '../../documents/levels'
-import { GoneError } from '../../documents/saving/refusal'
 import { StatusError, TOO_MANY } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
@@ -55,49 +54,17 @@ const placesOfRecords = new NamedPlaces(MOST_AT_ONCE)
 
 export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<CommandResult> {
   const session = plugin.sync.app
-  return saveOnce(session, command, [command.doc], async (gone) => {
+  return saveOnce(session, command, [command.doc], async () => {
     const document = Document.fromJSON(session, notText(command.doc))
-    const options = saveOptions(command.opts)
     if (command.isOfHook === true) document.intProps.isOfHook = true
-    const documents = document.getAllDocuments()
-    await holdRecords(documents)
-    await mustAllowSave(document, new StoredRecords(documents))
-    deleteOnce(document.getAllDocuments(), gone)
-    const given = await plugin.fireOnRemoteCall(document, 'save', [options])
+    const { given, isSaved } = await save(plugin, document, saveOptions(command.opts))
     if (given)
       return { result: given instanceof Document ? savedJson(session, given) : given, isStored: true }
-    const isStored = await document.save(options)
-    if (isStored) await takeStored(document.getAllDocuments())
-    else mustBeRefused(document)
-    if (!isStored) for (const saved of document.getAllDocuments()) explainMissing(saved)
+    if (!isSaved) for (const each of document.getAllDocuments()) explainMissing(each)
     // The phone takes a document without errors for stored, also when a hook has stopped the save.
-    if (!isStored && document.getDocErrors() === '') document.setError('The document was not saved')
-    return { result: savedJson(session, document), isStored }
+    if (!isSaved && document.getDocErrors() === '') document.setError('The document was not saved')
+    return { result: savedJson(session, document), isStored: isSaved }
   })
-}
-
-/** A save that only others have undone can be done again. */
-function mustBeRefused({ intProps: { saveError } }: Document): void {
-  if (saveError instanceof GoneError) throw saveError
-  if (saveError instanceof StatementError && saveError.isDeadlock) throw saveError
-}
-
-/**
- * Hooks may give back what a record has cost. So it is deleted once, however often the phone names it, and the save fails when
- * others are faster. `gone`: the record for which it has failed before. One that is there again had gone with another one that
- * the save deletes.
- */
-function deleteOnce(documents: readonly Document[], gone: string | undefined): void {
-  const found = documents.filter(({ intProps }) => intProps.found)
-  // Of several the topmost stays, since others may stand below it.
-  const fromBelow = found.filter((one) => one.deleted).toReversed()
-  const deleted = new Map(fromBelow.map((one) => [one.intProps.found, one]))
-  const mustExist = gone === undefined || !deleted.has(gone)
-  for (const one of found) {
-    const kept = deleted.get(one.intProps.found)
-    if (kept === one) one.intProps.mustExist = mustExist
-    else if (kept) one.collection?.remove(one)
-  }
 }
 
 function savedJson(session: Session, document: Document): unknown {
@@ -110,35 +77,70 @@ function savedJson(session: Session, document: Document): unknown {
 export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Promise<CommandResult> {
   const session = plugin.sync.app
   const sent = Array.isArray(command.coll) ? command.coll : []
-  return saveOnce(session, command, sent, async (gone) => {
+  return saveOnce(session, command, sent, async () => {
     const collection = Collection.fromJSON(session, notText(sent))
-    const documents = [...collection] as Document[]
-    if (documents[0]) collection.setRowClass(documents[0].constructor as DocumentClass)
-    await holdRecords(collection.getAllDocuments())
-    const records = new StoredRecords(collection.getAllDocuments())
-    const pieces = session.application.longWork.begin(session)
-    for (const document of documents) {
-      if (pieces.isOver()) await pieces.next()
-      await mustAllowSave(document, records, {})
-    }
-    deleteOnce(collection.getAllDocuments(), gone)
+    const [first] = collection as Iterable<Document>
+    if (first) collection.setRowClass(first.class)
     const options = saveOptions(command.opts)
-    const given = await plugin.fireOnRemoteCall(collection, 'save', [options])
+    const { given, isSaved } = await save(plugin, collection, options)
     if (given instanceof Collection) {
       const ok = ([...given] as Document[]).every((document) => document.getDocErrors() === '')
       return { result: { ok, coll: visibleJson(session, given.intoJSON(DOCUMENT_FORM)) }, isStored: true }
     }
     if (given) return { result: given, isStored: true }
-    const ok = await collection.save(options)
-    if (ok || options.autoCommit) await takeStored(collection.getAllDocuments())
-    else documents.forEach(mustBeRefused)
     const saved = collection.intoJSON(DOCUMENT_FORM) as unknown[]
     const coll = visibleJson(session, saved) as unknown[]
     // The phone would take the others out of its list.
     if (coll.length < saved.length) throw new RefusedError(collection.rowClass!.schema, 'load')
     // When documents are stored one by one, some may be stored although others have failed.
-    return { result: { ok, coll }, isStored: ok || options.autoCommit }
+    return { result: { ok: isSaved, coll }, isStored: isSaved || options.autoCommit }
   })
+}
+
+interface SaveOutcome {
+  /** The answer of the app's own code, which may save in place of the cloud. */
+  readonly given?: unknown
+  readonly isSaved: boolean
+}
+
+async function save(
+  plugin: SyncDO,
+  subject: Document | Collection,
+  options: SentOptions,
+): Promise<SaveOutcome> {
+  await holdRecords(subject.getAllDocuments())
+  const records = new StoredRecords(subject.getAllDocuments())
+  if (subject instanceof Document) await mustAllowSave(subject, records)
+  else await mustAllowAll(subject, records)
+  await deleteOnce(subject.getAllDocuments(), records)
+  const given = await plugin.fireOnRemoteCall(subject, 'save', [options])
+  if (given) return { given, isSaved: true }
+  const isSaved = await subject.save(options)
+  if (isSaved || options.autoCommit) await takeStored(subject.getAllDocuments())
+  return { isSaved }
+}
+
+async function mustAllowAll(collection: Collection, records: StoredRecords): Promise<void> {
+  const pieces = collection.app.application.longWork.begin(collection.app)
+  for (const document of [...collection] as Document[]) {
+    if (pieces.isOver()) await pieces.next()
+    await mustAllowSave(document, records, {})
+  }
+}
+
+/** Hooks may give back what a record has cost. So it is deleted once, however often the phone names it. */
+async function deleteOnce(documents: readonly Document[], records: StoredRecords): Promise<void> {
+  if (!documents.some(({ deleted }) => deleted)) return
+  const named = new Map<string, Document[]>()
+  for (const document of documents) {
+    const name = document.inserted ? undefined : (await records.of(document))?.getDNA()
+    if (name) named.set(name, [...(named.get(name) ?? []), document])
+  }
+  for (const same of named.values()) {
+    // The topmost, since others may stand below it.
+    const kept = same.find(({ deleted }) => deleted)
+    for (const other of same) if (kept && other !== kept) other.collection?.remove(other)
+  }
 }
 
 /** The outcome of a save that the phone gives up: its answer, or nothing when it isn't stored and never will be. */
@@ -160,7 +162,7 @@ async function saveOnce(
   session: Session,
   command: Command,
   sent: readonly unknown[],
-  routine: (gone?: string) => Promise<SaveResult>,
+  routine: () => Promise<SaveResult>,
 ): Promise<CommandResult> {
   const { key, isBrief } = command
   const classes = new Set(sent.map((json) => (isRecord(json) ? json['@s.type'] : undefined)))
@@ -170,19 +172,11 @@ async function saveOnce(
   if (store) await mustHaveRoom(session, store, Math.max(sent.length, piecesOf(session, sent)))
   const texts = new SentTexts(sent)
   const putsBack = isBrief === true
-  const save = async (gone?: string): Promise<SaveResult> => {
-    try {
-      return await routine(gone)
-    } catch (error) {
-      // Others were faster. Now that is known before any hook runs.
-      if (error instanceof GoneError) return save(error.dna)
-      throw error
-    }
-  }
   const saveInTurn = async (): Promise<CommandResult> => {
-    if (!store || !isRequestId(key)) return { result: (await save()).result }
-    const answer = await answerOnce(session, store, await ownId(session, key, command), async () => {
-      const { result, isStored } = await save()
+    if (!store) return { result: (await routine()).result }
+    const id = isRequestId(key) ? await ownId(session, key, command) : generateUID24()
+    const answer = await answerOnce(session, store, id, async () => {
+      const { result, isStored } = await routine()
       const answer = serializeObject(result)
       return { answer: putsBack ? texts.leaveOut(answer) : answer, isStored }
     })
@@ -292,7 +286,9 @@ function isRequestId(key: unknown): key is string {
 }
 
 /** The options that a phone may set. The cloud always validates by itself. */
-function saveOptions(sent: unknown): Required<Pick<CollectionSaveOptions, 'childLevel' | 'autoCommit'>> {
+type SentOptions = Required<Pick<CollectionSaveOptions, 'childLevel' | 'autoCommit'>>
+
+function saveOptions(sent: unknown): SentOptions {
   const given = asRecord(sent)
   return {
     childLevel: Math.min(wholeNumber(given.childLevel, ALL_LEVELS), ALL_LEVELS),

@@ -2,6 +2,7 @@
 
 import type { Savepoints } from '../sql/dialect'
 import type { DriverConnection, Row } from '../driver'
+import type { Attempts } from './attempts'
 import type { UnitScope } from './scope'
 import { Unit } from './unit'
 
@@ -17,10 +18,8 @@ export interface TransactionOwner {
 }
 
 export class Transaction extends Unit {
-  /** The names of the locks that it has asked for, in that order. */
-  readonly locks = new Set<string>()
-  /** Gets these when the transaction would have to wait for one. Without it the transaction waits. */
-  missed: Set<string> | undefined
+  /** Those of the work that gives way to others. Without them the transaction waits for its locks. */
+  attempts: Attempts | undefined
 
   constructor(
     connection: DriverConnection,

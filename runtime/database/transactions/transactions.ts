@@ -8,6 +8,8 @@ import { STANDARD_SAVEPOINTS } from '../sql/dialect'
 import type { DriverConnection, Row } from '../driver'
 import { Execution } from '../execution'
 import type { QueryObject } from '../query'
+import { StatementError } from '../statementError'
+import type { Attempts } from './attempts'
 import type { UnitScope } from './scope'
 import { Transaction } from './transaction'
 import { TurnQueue } from './turnQueue'
@@ -106,24 +108,18 @@ export abstract class Transactions extends Execution {
    */
   async lock(name: string): Promise<void> {
     if (!this.isInTransaction()) throw new Error(`The lock "${name}" is for a transaction to hold`)
-    const { locks, missed } = this.open!
-    locks.add(name)
-    if (await this.takeLock(name, !missed)) return
-    for (const asked of locks) missed?.add(asked)
+    const { attempts } = this.open!
+    attempts?.asks(this, name)
+    if (await this.takeLock(name, !attempts)) return
+    attempts?.meets('lock')
     throw new Error(
-      `The lock "${name}" ${missed ? 'is taken: the save begins anew with it' : 'has been held for too long'}`,
+      `The lock "${name}" ${attempts ? 'is taken: the save begins anew with it' : 'has been held for too long'}`,
     )
   }
 
-  /**
-   * For a transaction that is about to keep rows, which whoever has a lock may want. So it takes these locks first, and waits for no
-   * further one: that is added to them, and the transaction has to begin anew. They come in the order in which hooks take them, as
-   * operations do. Hooks of several records may take them in different ones, so only one such transaction waits for them at a time.
-   */
-  async lockFirst(names: Set<string>): Promise<void> {
-    if (names.size > 1) await this.takeLock('several locks', true)
-    for (const name of names) await this.lock(name)
-    this.open!.missed = names
+  /** From now on the caller's transaction keeps rows that others may want. So it waits for no lock, but is to be done again. */
+  giveWay(attempts: Attempts): void {
+    this.open!.attempts = attempts
   }
 
   /** Calls the listener when the caller's transaction has ended, or when the caller's part of it was undone. */
@@ -177,6 +173,12 @@ export abstract class Transactions extends Execution {
     const { rows } = await this.executeSQL(text, false, parameters)
     if (tells) last.onRows?.(rows)
     return result
+  }
+
+  protected override failure(thrown: unknown, sql: string, parameters?: readonly unknown[]): Error {
+    const error = super.failure(thrown, sql, parameters)
+    if (error instanceof StatementError && error.isDeadlock) this.open?.attempts?.meets('deadlock')
+    return error
   }
 
   protected override useConnection<T>(

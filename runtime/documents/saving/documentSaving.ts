@@ -10,7 +10,7 @@ import type { DocumentPlugin } from '../documentPlugin'
 import type { DocumentSchema } from '../documentSchema'
 import { documentsOf } from '../documents'
 import { ALL_LEVELS } from '../levels'
-import { GoneError, Refusal } from './refusal'
+import { Refusal } from './refusal'
 
 export interface DocumentSaveOptions {
   /** Levels of children that are saved, too. A phone sends all that it has loaded of them, also when nobody has changed it. */
@@ -104,8 +104,6 @@ function needsAnswer({ baseMD, keys }: DocumentSchema): boolean {
 }
 
 async function runHook(document: Document, phase: SavePhase, step: SaveStep): Promise<void> {
-  // Others have deleted it before, and its hooks have given back what it had cost.
-  if (document.deleted && !document.inserted && document.intProps.found === null) return
   const documents = documentsOf(document.app.application)
   const part = documents.cloudParts.get(document.schema.className)
   if (!document.onSave && !part?.onSave) return
@@ -174,6 +172,4 @@ async function write(
   }
   if (query.type === 'u' && affectedRows !== 1 && (intProps.isGone || !app.runsLocally()))
     throw new Error(`${affectedRows || 'No'} records have been updated`)
-  const { found, mustExist } = intProps
-  if (query.type === 'd' && affectedRows === 0 && found && mustExist) throw new GoneError(found)
 }

@@ -3,10 +3,3 @@ export class Refusal extends Error {}
 
 /** Strangers mustn't learn which of the two it is. Whoever has just had the record reads this. */
 export const GONE = 'This record was deleted meanwhile, or belongs to somebody else'
-
-/** A record was there when the right to delete it was checked, but not when it was to be deleted. */
-export class GoneError extends Error {
-  constructor(readonly dna: string) {
-    super(GONE)
-  }
-}

@@ -1,0 +1,63 @@
+// Work that keeps records from others before its hooks ask for locks. Whoever has such a lock may be waiting for one of the
+// records. So the work waits for no lock then: it is undone, and begins anew with the lock. After a deadlock it begins anew, too.
+
+import type { Session } from '../../session/session'
+import type { Transactions } from './transactions'
+
+/** So often work is done that waits for others which wait for it. */
+const MOST_TRIES = 5
+/** Milliseconds that it waits at most before its second try, and twice as long before each further one. */
+const PAUSE = 500
+
+export class Attempts {
+  /** The names of those that the work needs in each database, in the order in which it asks for them. */
+  private readonly locks = new Map<Transactions, Set<string>>()
+  /** What is in the way of the present attempt. */
+  private obstacles = new Set<'lock' | 'deadlock'>()
+
+  async run<T>(session: Session, work: () => Promise<T>): Promise<T> {
+    for (let tries = 1; ;) {
+      const obstacles = (this.obstacles = new Set())
+      try {
+        return await work()
+      } catch (error) {
+        if (obstacles.has('lock')) continue
+        if (!obstacles.has('deadlock') || tries === MOST_TRIES) throw error
+        // Whoever begins again at once meets the same ones again.
+        await session.sleep(Math.random() * PAUSE * 2 ** (tries++ - 1))
+      }
+    }
+  }
+
+  /** Makes the routine a transaction of the work, or a part of the one that the work has in this database. */
+  async transaction<T>(database: Transactions, routine: () => Promise<T>): Promise<T> {
+    if (database.isInTransaction()) return routine()
+    return database.transaction(async () => {
+      const locks = this.locksIn(database)
+      // Hooks of several records may take them in different orders. So only one such work at a time waits for them.
+      if (locks.size > 1) await database.lock('several locks')
+      for (const name of locks) await database.lock(name)
+      database.giveWay(this)
+      const result = await routine()
+      // A hook may have gone on without it.
+      if (this.obstacles.has('lock')) throw new Error('Others have a lock that is needed')
+      return result
+    })
+  }
+
+  /** The transaction asks for a lock. */
+  asks(database: Transactions, name: string): void {
+    this.locksIn(database).add(name)
+  }
+
+  /** Others are in the way of the transaction. */
+  meets(obstacle: 'lock' | 'deadlock'): void {
+    this.obstacles.add(obstacle)
+  }
+
+  private locksIn(database: Transactions): Set<string> {
+    const locks = this.locks.get(database) ?? new Set()
+    this.locks.set(database, locks)
+    return locks
+  }
+}
