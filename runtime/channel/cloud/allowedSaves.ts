@@ -3,11 +3,12 @@
 
 import { sameKey } from '../../../common/ids'
 import { compareValues, isNull } from '../../../common/values'
-import { isGone } from '../../documents/changes/documentState'
 import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
+import { ALL_LEVELS } from '../../documents/levels'
 import { GONE } from '../../documents/saving/refusal'
 import { isSecret } from '../../documents/secretColumns'
+import { withDescendants } from '../../documents/tree/childCollections'
 import { StatusError } from '../../errors/statusError'
 import {
   allowedRows,
@@ -22,7 +23,8 @@ import {
   RefusedError,
 } from './documentAccess'
 import type { Operation, RowCondition, RowConditions } from './documentAccess'
-import { StoredRecords } from './storedRecords'
+import { readStored } from './storedRecords'
+import type { StoredRecords } from './storedRecords'
 
 /** What the request was made of is no longer so. */
 const CHANGED = 412
@@ -41,107 +43,112 @@ export interface Place {
 }
 
 /**
- * Fails unless the phone may save the document and everything below it. Unchanged documents are checked too, because a
- * save also runs their hooks. `records`: can tell of all these documents. `place`: without one the document stands by itself, and
- * can't be left out of the save.
+ * What is stored of the documents and of all below them, as far as their save depends on it. Not every service that keeps documents
+ * can be asked for one.
  */
-export async function mustAllowSave(
-  document: Document,
-  records: StoredRecords,
-  place?: Place,
-): Promise<void> {
-  const { schema, deleted, inserted } = document
-  const operation = deleted ? 'delete' : inserted ? 'insert' : 'update'
-  try {
-    await mustOwn(document, operation, records, place)
-    if (operation === 'insert') completeNew(document)
-    else await keepToRights(document, operation, records, place)
-  } catch (error) {
-    if (error instanceof RefusedError && place && (await leaveAlone(document, records, place.before))) return
-    throw error
+export function readRecords(documents: readonly Document[]): Promise<StoredRecords> {
+  const matters = (document: Document): boolean => {
+    const { app, schema } = document
+    const change = changeOf(document)
+    const isOpen = conditionsFor(app, schema, change).includes(ANY_ROW)
+    const isKept = schema.dmCode !== undefined || columnsOf(document, change) !== 'all'
+    return !isOpen || (change !== 'insert' && isKept)
   }
-  if (operation !== 'delete') await readRelated(document)
-  for (const definition of schema.collections) {
-    const children = Array.from(document.getColl(definition.name, true) ?? [])
-    const below = children.length > 0 ? await placeBelow(document, definition, records) : {}
-    for (const child of children) await mustAllowSave(child, records, below)
-  }
-  document.intProps.isSent = false
-  if (place && isGone(document) && !document.isModified()) document.collection?.remove(document)
+  return readStored(documents.flatMap((one) => withDescendants(one, ALL_LEVELS)).filter(matters))
 }
 
-async function placeBelow(
-  document: Document,
-  definition: CollDefinition,
-  records: StoredRecords,
-): Promise<Place> {
+function changeOf({ deleted, inserted }: Document): Change {
+  return deleted ? 'delete' : inserted ? 'insert' : 'update'
+}
+
+/**
+ * Fails unless the phone may save the document and everything below it. Unchanged documents are checked too, because a
+ * save also runs their hooks. `stored`: what is stored of all these. `place`: without one the document stands by itself, and can't
+ * be left out of the save.
+ */
+export async function mustAllowSave(document: Document, stored: StoredRecords, place?: Place): Promise<void> {
+  const { schema, deleted, inserted, intProps } = document
+  const change = changeOf(document)
+  const { record, touched } = stored.get(document) ?? {}
+  try {
+    mustOwn(document, change, touched, place)
+    const columns = columnsOf(document, change)
+    if (change === 'update') mustBeThere(document, record, columns)
+    takeValues(document, record, columns, place)
+  } catch (error) {
+    if (error instanceof RefusedError && place && leaveAlone(document, stored, place.before)) return
+    throw error
+  }
+  if (change === 'insert') {
+    // The phone's own defaults were removed. And an older version of the app, which is still open, doesn't know all columns.
+    document.initDefaults(true)
+    // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
+    document.loaded = false
+  }
+  if (change !== 'delete') await readRelated(document)
+  for (const definition of schema.collections) {
+    const below = placeBelow(document, definition, record)
+    for (const child of Array.from(document.getColl(definition.name, true) ?? []))
+      await mustAllowSave(child, stored, below)
+  }
+  intProps.isSent = false
+  // Others have deleted it before, and its hooks have given back what it had cost. But something may be left below it.
+  if (deleted && !inserted && !record && schema.dmCode !== undefined) {
+    intProps.isGone = true
+    if (place && !document.isModified()) document.collection?.remove(document)
+  }
+}
+
+function placeBelow(document: Document, definition: CollDefinition, record: Document | undefined): Place {
   const { inserted, deleted, originalValues } = document
   const after = keysBelow(document, definition)
   if (inserted && !deleted) return { before: after, after }
-  const before = await keysAsStored(document, definition, records)
+  const before = keysAsStored(document, definition, record)
   // A document that this save moves takes its children along.
   const isMoved = !deleted && definition.pks.some((name) => originalValues?.has(name))
   return isMoved ? { before: before ?? after, after } : { before, after: before }
 }
 
 /** Fails unless the document belongs to the phone's user, both as it was sent and as it is stored. */
-async function mustOwn(
+function mustOwn(
   document: Document,
-  operation: Change,
-  records: StoredRecords,
+  change: Change,
+  touched: readonly Document[] | undefined,
   { before, after }: Place = {},
-): Promise<void> {
+): void {
   const { app, schema } = document
-  const conditions = allowedRows(app, schema, operation, after)
-  const conditionsBefore = allowedRows(app, schema, operation, before)
+  const conditions = allowedRows(app, schema, change, after)
+  const conditionsBefore = allowedRows(app, schema, change, before)
   if (conditions.includes(ANY_ROW)) return
   // The save will give a new child the key of its parent.
   if (!holds(conditions, (name) => document.getColumn(name) ?? after?.get(name)))
-    throw new RefusedError(schema, operation)
-  const touched = await records.touchedBy(document)
-  const isOwn = touched.every((record) => holds(conditionsBefore, (name) => record.getColumn(name)))
+    throw new RefusedError(schema, change)
+  const isOwn = touched?.every((record) => holds(conditionsBefore, (name) => record.getColumn(name)))
   // Nobody can say whose a deleted record was.
-  if (!isOwn || (operation === 'update' && touched.length === 0))
-    throw new RefusedError(schema, operation, operation === 'insert' ? undefined : GONE)
+  if (!isOwn || (change === 'update' && touched?.length === 0))
+    throw new RefusedError(schema, change, change === 'insert' ? undefined : GONE)
 }
 
-function completeNew(document: Document): void {
+function columnsOf(document: Document, change: Change): Columns {
   const { app, schema } = document
-  const columns = findPart(app, schema)?.insert?.columns ?? []
-  takeValues(document, undefined, columns === 'all' ? columns : [...columns, ...owningColumns(document)])
-  // The phone's own defaults were removed, and an older version of the app, which is still open, doesn't know all columns.
-  document.initDefaults(true)
-  // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
-  document.loaded = false
-}
-
-/** The columns that make a new document the visitor's own. Their values were checked already. */
-function owningColumns(document: Document): string[] {
-  return conditionsFor(document.app, document.schema, 'insert')
-    .filter((condition) => holds([condition], (name) => document.getColumn(name)))
-    .flatMap((condition) => [...condition.keys()])
-}
-
-async function keepToRights(
-  document: Document,
-  operation: 'update' | 'delete',
-  records: StoredRecords,
-  place?: Place,
-): Promise<void> {
-  const { schema, intProps } = document
   // Hooks may give back what a deleted booking has cost.
-  const columns = operation === 'delete' ? [] : (findPart(document.app, schema)?.update?.columns ?? [])
-  const record = await records.of(document)
-  const hasTable = schema.dmCode !== undefined
-  // Others have deleted it before, and its hooks have given back what it had cost.
-  if (operation === 'delete' && hasTable && !record) intProps.isGone = true
+  if (change === 'delete') return []
+  const columns = findPart(app, schema)?.[change]?.columns ?? []
+  if (columns === 'all' || change === 'update') return columns
+  // Those that make a new document its user's own were checked already.
+  const own = conditionsFor(app, schema, 'insert').filter((condition) =>
+    holds([condition], (name) => document.getColumn(name)),
+  )
+  return [...columns, ...own.flatMap((condition) => [...condition.keys()])]
+}
+
+/** Fails when others have deleted the record or, with optimistic locking, changed it. */
+function mustBeThere(document: Document, record: Document | undefined, columns: Columns): void {
+  const { schema, updated } = document
   // A change fails by itself, and tells which one of a list is gone. But what is new below a document would stay without it.
-  const failsLater = columns === 'all' && document.updated
-  if (operation === 'update' && hasTable && !record && !failsLater)
-    throw new RefusedError(schema, operation, GONE)
-  if (operation === 'update' && record && schema.optimisticLocking && isChanged(document))
-    mustBeAsRead(document, record, columns)
-  takeValues(document, record, columns, place)
+  const failsLater = columns === 'all' && updated
+  if (!record && schema.dmCode !== undefined && !failsLater) throw new RefusedError(schema, 'update', GONE)
+  if (record && schema.optimisticLocking && isChanged(document)) mustBeAsRead(document, record, columns)
 }
 
 /**
@@ -162,28 +169,31 @@ function takeValues(
   const isElsewhere = isUpdate && !holds([before], (name) => record.getColumn(name))
   for (const property of schema.properties) {
     const { name, dmCode, pk } = property
-    const stored = record?.getColumn(name)
+    const isWritten = columns === 'all' || columns.includes(name)
+    // A new document brings its key along.
+    if (!record && (isWritten || pk)) continue
+    const now = record?.getColumn(name)
     const isChanged = document.originalValues?.has(name) === true
-    if (columns === 'all' || columns.includes(name)) {
-      if (!record || !dmCode || pk) continue
+    if (isWritten) {
+      if (!dmCode || pk) continue
       if (isChanged && property.isMaster()) {
-        if (intProps.isOfHook) mustBeUnchanged(document, name, stored)
+        if (intProps.isOfHook) mustBeUnchanged(document, name, now)
         // It is written even when it is stored already: somebody else may be changing it just now.
-        document.originalValues!.set(name, stored)
+        document.originalValues!.set(name, now)
       }
       // Columns by which documents belong to each other were checked as they were sent.
-      else if (!joining.has(name)) keepValue(document, name, stored)
+      else if (!joining.has(name)) keepValue(document, name, now)
     } else if (ofParent?.has(name)) {
       // Where others have put it below another parent, it stays there. But its user can't take it from there.
       if (isElsewhere && !sameKey(document.getOriginalValue(name), before.get(name)))
         throw new RefusedError(schema, 'update', keeps(schema, name))
       keepValue(document, name, ofParent.get(name))
-      if (isUpdate && !isElsewhere && after !== before) document.setOriginalValue(name, stored)
-    } else if (record || !pk) {
+      if (isUpdate && !isElsewhere && after !== before) document.setOriginalValue(name, now)
+    } else {
       // Otherwise nobody would know why a form that saves changes nothing.
-      if (isUpdate && dmCode && isChanged && !compareValues(document.getColumn(name), stored))
+      if (isUpdate && dmCode && isChanged && !compareValues(document.getColumn(name), now))
         document.app.dttobj.addWarning('', keeps(schema, name))
-      keepValue(document, name, stored)
+      keepValue(document, name, now)
     }
   }
 }
@@ -238,15 +248,11 @@ async function readRelated(document: Document): Promise<void> {
  * The phone sends what its user may only read along with what he has changed. That becomes what is stored, and the save leaves
  * it out, so that nothing comes of what the phone says there. False when something has changed, or isn't his to read.
  */
-async function leaveAlone(
-  document: Document,
-  records: StoredRecords,
-  siblings: RowCondition | undefined,
-): Promise<boolean> {
+function leaveAlone(document: Document, stored: StoredRecords, siblings: RowCondition | undefined): boolean {
   const { app, schema, inserted, intProps } = document
   const rows = findRows(app, schema, 'load', siblings)
   if (inserted || !rows) return false
-  const record = await records.of(document)
+  const record = stored.get(document)?.record
   if (!record) return leaveOut(document)
   if (isChanged(document)) return false
   const fits = (conditions: RowConditions): boolean => holds(conditions, (name) => record.getColumn(name))
@@ -256,7 +262,7 @@ async function leaveAlone(
   takeValues(document, record, [])
   for (const definition of schema.collections)
     for (const child of Array.from(document.getColl(definition.name, true) ?? []))
-      if (!(await leaveAlone(child, records, keysBelow(document, definition)))) return false
+      if (!leaveAlone(child, stored, keysBelow(document, definition))) return false
   document.clearErrors()
   Object.assign(intProps, { isSent: false, isLeftAlone: true, changed: undefined })
   return true
@@ -288,12 +294,9 @@ export async function takeStored(documents: readonly Document[]): Promise<void> 
   const compared = documents.filter(
     (document) => document.schema.optimisticLocking && !document.deleted && !document.isModified(0),
   )
-  const records = new StoredRecords(compared)
-  for (const document of compared) {
-    const record = await records.of(document)
-    for (const property of record ? document.schema.properties : [])
-      if (property.isMaster()) keepValue(document, property.name, record!.getColumn(property.name))
-  }
+  for (const [document, { record }] of await readStored(compared))
+    for (const { name } of record ? document.schema.properties.filter((property) => property.isMaster()) : [])
+      keepValue(document, name, record!.getColumn(name))
 }
 
 /** Says which values a new document lacks because phones may not write them. A hook may have filled others. */

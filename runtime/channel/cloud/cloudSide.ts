@@ -4,10 +4,9 @@ import type { CloudSide } from '../end'
 import { lastRowBefore } from '../phone/remoteLoad'
 import { callLines } from './callLines'
 import { CloudEnd } from './cloudEnd'
-import { mustAllowSave } from './allowedSaves'
+import { mustAllowSave, readRecords } from './allowedSaves'
 import { keysOfParent } from './documentAccess'
 import { acceptedJson, visibleJson, withoutSecrets } from './documentFilter'
-import { StoredRecords } from './storedRecords'
 
 export const cloudSide: CloudSide = {
   callLines,
@@ -15,10 +14,10 @@ export const cloudSide: CloudSide = {
   acceptedJson,
   visibleJson: (session, json) => visibleJson(session, json),
   withoutSecrets,
-  mustAllowSave(document) {
+  async mustAllowSave(document) {
     const keys = keysOfParent(document)
-    const records = new StoredRecords(document.getAllDocuments())
-    return mustAllowSave(document, records, document.parent && { before: keys, after: keys })
+    const stored = await readRecords([document])
+    await mustAllowSave(document, stored, document.parent && { before: keys, after: keys })
   },
   pageEnd: (collection) => lastRowBefore(collection, 1),
 }

@@ -11,7 +11,6 @@ import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import type { Fact } from '../../session/visitor'
 import type { AllowedRows, Caller, OwnRows, Rights, SomeRows } from '../../documents/rights'
-import { StoredRecords } from './storedRecords'
 
 type Json = Record<string, unknown>
 export type Operation = 'load' | 'insert' | 'update' | 'delete'
@@ -108,35 +107,16 @@ export function keysOfParent({ parent, collection }: Document): RowCondition | u
 }
 
 /**
- * The condition for children that the phone loads below this parent. Nothing when nobody can say whose they are. `siblings`:
- * the condition that makes the parent itself a child.
+ * The keys that children of the document have. Only its own key can be taken from the phone, which could name anything else.
+ * `record`: the stored document, if it is known.
  */
-export async function rowsBelow(
-  session: Session,
-  parent: Document,
-  definition: CollDefinition,
-  siblings?: RowCondition,
-): Promise<RowCondition | undefined> {
-  const records = new StoredRecords([parent])
-  await mustAllowLoad(session, parent, records, siblings)
-  // What isn't stored is only said to be a child.
-  if (siblings && !(await records.of(parent))) throw new RefusedError(parent.schema, 'load')
-  // Such children have a query of their own.
-  if (definition.fks.length === 0) return ANY_ROW
-  return keysAsStored(parent, definition, records)
-}
-
-/** The keys that children of the document have. A phone could name those of somebody else's, so the stored document counts. */
-export async function keysAsStored(
+export function keysAsStored(
   document: Document,
   definition: CollDefinition,
-  records: StoredRecords,
-): Promise<RowCondition | undefined> {
-  const names = document.schema.keys.map(({ name }) => name)
-  const isByKey =
-    names.length === definition.pks.length && names.every((name) => definition.pks.includes(name))
+  record: Document | undefined,
+): RowCondition | undefined {
+  const isByKey = definition.pks.every((name) => document.schema.getPropDefinition(name)?.pk)
   if (isByKey) return keysBelow(document, definition, (name) => document.getOriginalValue(name))
-  const record = await records.of(document)
   return record && keysBelow(record, definition)
 }
 
@@ -147,23 +127,6 @@ export function keysBelow(
   valueOf = (name: string): unknown => parent.getColumn(name),
 ): RowCondition | undefined {
   return fks.length > 0 ? new Map(fks.map((fk, i) => [fk, valueOf(pks[i]!)])) : undefined
-}
-
-/** Fails unless the phone may load the document, both as it was sent and as it is stored. */
-export async function mustAllowLoad(
-  session: Session,
-  document: Document,
-  records = new StoredRecords([document]),
-  siblings?: RowCondition,
-): Promise<void> {
-  const conditions = allowedRows(session, document.schema, 'load', siblings)
-  if (conditions.includes(ANY_ROW)) return
-  const stored = await records.touchedBy(document)
-  // Whoever loads what belongs to a document may know nothing of it but its key.
-  const known = (name: string): unknown =>
-    document.getColumn(name) ?? siblings?.get(name) ?? stored.at(-1)?.getColumn(name)
-  const isOwn = stored.every((record) => holds(conditions, (name) => record.getColumn(name)))
-  if (!isOwn || !holds(conditions, known)) throw new RefusedError(document.schema, 'load')
 }
 
 export function holds(conditions: RowConditions, valueOf: (column: string) => unknown): boolean {

@@ -7,9 +7,8 @@ import { Document } from '../../documents/document'
 import { ALL_LEVELS } from '../../documents/levels'
 import { withDescendants } from '../../documents/tree/childCollections'
 import type { Session } from '../../session/session'
-import { mustAllowSave } from './allowedSaves'
+import { mustAllowSave, readRecords } from './allowedSaves'
 import { findRows, holds, RefusedError } from './documentAccess'
-import { StoredRecords } from './storedRecords'
 
 /** The value with its documents in the state that the method may use. */
 export async function forMethod(session: Session, value: unknown): Promise<unknown> {
@@ -62,7 +61,7 @@ async function checked(session: Session, sent: Document): Promise<Document> {
 
 async function maySave(document: Document): Promise<boolean> {
   try {
-    await mustAllowSave(document, new StoredRecords(document.getAllDocuments()))
+    await mustAllowSave(document, await readRecords([document]))
     return true
   } catch (error) {
     if (error instanceof RefusedError) return false

@@ -10,13 +10,14 @@ import { getValues } from '../../documents/loading/collectionLoading'
 import { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
+import type { CollDefinition } from '../../documents/documentSchema'
 import { isLikeItsRow } from '../../documents/json/documentJson'
 import type { Session } from '../../session/session'
 import { dataMapLists, documentLists } from '../../values/runtime'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { notText } from '../taggedValues'
-import { allowedRows, ANY_ROW, findRows, holds, rowsBelow } from './documentAccess'
+import { allowedRows, ANY_ROW, findRows, holds, keysAsStored, RefusedError } from './documentAccess'
 import type { RowCondition } from './documentAccess'
 import { answerRows, answerValues, answerWith } from './loadAnswers'
 import { addConditions, checkedOptions, filtersOf, sortedValues, takeFilters } from './loadConditions'
@@ -24,6 +25,7 @@ import { measureFor, tooMany } from './loadMeasure'
 import type { Measure } from './loadMeasure'
 import { turnToPage } from './loadPages'
 import { mustBeShort } from './sentCriteria'
+import { readStored } from './storedRecords'
 
 const { loadTypes } = documentLists
 const LIKE_TYPES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.likeTypes))
@@ -163,6 +165,44 @@ function answerPage(collection: Collection, page: number | undefined, json: unkn
   if (page === 0 && collection.dataPagingPreCount)
     return { sent: { data: { length: collection.length, coll: json, lastKeys } } }
   return { sent: { type: 'coll', data: json, lastKeys } }
+}
+
+/**
+ * Fails unless the document belongs to the phone, both as it was sent and as it is stored. Gives the stored one, if it had to be
+ * read. `siblings`: the condition that makes it a child of another one.
+ */
+export async function mustAllowLoad(
+  session: Session,
+  document: Document,
+  siblings?: RowCondition,
+): Promise<Document | undefined> {
+  const conditions = allowedRows(session, document.schema, 'load', siblings)
+  if (conditions.includes(ANY_ROW)) return undefined
+  const { touched, record } = (await readStored([document])).get(document)!
+  // Whoever loads what belongs to a document may know nothing of it but its key.
+  const known = (name: string): unknown =>
+    document.getColumn(name) ?? siblings?.get(name) ?? record?.getColumn(name)
+  const isOwn = touched.every((one) => holds(conditions, (name) => one.getColumn(name)))
+  if (!isOwn || !holds(conditions, known)) throw new RefusedError(document.schema, 'load')
+  return record
+}
+
+/** The condition for children that the phone loads below this parent. Nothing when nobody can say whose they are. */
+async function rowsBelow(
+  session: Session,
+  parent: Document,
+  definition: CollDefinition,
+  siblings?: RowCondition,
+): Promise<RowCondition | undefined> {
+  const record = await mustAllowLoad(session, parent, siblings)
+  // What isn't stored is only said to be a child.
+  if (siblings && !record) throw new RefusedError(parent.schema, 'load')
+  // Such children have a query of their own.
+  if (definition.fks.length === 0) return ANY_ROW
+  return (
+    keysAsStored(parent, definition, record) ??
+    keysAsStored(parent, definition, (await readStored([parent])).get(parent)!.record)
+  )
 }
 
 /**

@@ -3,7 +3,6 @@
 import { isRecord } from '../../../common/values'
 import { Collection } from '../../documents/collection'
 import type { Document } from '../../documents/document'
-import type { DocumentClass } from '../../documents/documentClass'
 import { hasKeys, loadByDNA } from '../../documents/dna'
 import { StatementError } from '../../database/statementError'
 import type { Session } from '../../session/session'
@@ -11,7 +10,8 @@ import { dataMapLists } from '../../values/runtime'
 import { allowedRows, findRows, holds } from '../cloud/documentAccess'
 import { visibleJson } from '../cloud/documentFilter'
 import { addConditions } from '../cloud/loadConditions'
-import { loadRecords } from '../cloud/storedRecords'
+import { readStored } from '../cloud/storedRecords'
+import type { StoredRecords } from '../cloud/storedRecords'
 import type { SyncDO } from '../syncDO'
 import type { Copies, Package } from './copyKeeper'
 
@@ -71,64 +71,32 @@ export async function findCurrent(session: Session, dnas: unknown): Promise<Copi
  * documents that are gone.
  */
 export async function loadCopies(session: Session, dnas: readonly string[]): Promise<Map<string, unknown>> {
-  const byClass = new Map<DocumentClass, Map<string, Document>>()
+  const asked = new Map<string, Document>()
   for (const dna of dnas) {
     const document = await findCopied(session, dna)
-    if (!findRows(session, document.schema, 'load') || !hasKeys(document)) continue
-    const asked = byClass.get(document.class) ?? new Map<string, Document>()
-    byClass.set(document.class, asked.set(dna, document))
+    if (findRows(session, document.schema, 'load') && hasKeys(document)) asked.set(dna, document)
   }
+  const stored = await readFitting([...asked.values()])
   const copies = new Map<string, unknown>()
-  for (const [content, asked] of byClass)
-    for (let from = 0; from < asked.size; from += MOST_NAMED) {
-      const some = [...asked].slice(from, from + MOST_NAMED)
-      const found = await loadAll(
-        session,
-        content,
-        some.map(([, document]) => document),
-      )
-      for (const [dna, document] of some) {
-        const stored = found.get(nameOf(document))
-        const copy = stored && asCopy(session, stored)
-        if (copy !== undefined) copies.set(dna, copy)
-      }
-    }
+  for (const [dna, document] of asked) {
+    const record = stored.get(document)?.record
+    const copy = record && asCopy(session, record)
+    if (copy !== undefined) copies.set(dna, copy)
+  }
   return copies
 }
 
-/** The stored documents with the same keys as these. */
-async function loadAll(
-  session: Session,
-  content: DocumentClass,
-  asked: readonly Document[],
-): Promise<Map<string, Document>> {
+async function readFitting(documents: readonly Document[]): Promise<StoredRecords> {
   try {
-    return await loadTogether(session, content, asked)
+    return await readStored(documents)
   } catch (error) {
     if (!(error instanceof StatementError && error.isUnfit)) throw error
     // No document has a key that the column can't hold. The others are there all the same.
-    if (asked.length === 1) return new Map()
-    const half = Math.ceil(asked.length / 2)
-    const found = [asked.slice(0, half), asked.slice(half)].map((some) => loadAll(session, content, some))
-    return new Map((await Promise.all(found)).flatMap((some) => [...some]))
+    if (documents.length === 1) return new Map()
+    const half = Math.ceil(documents.length / 2)
+    const stored = [documents.slice(0, half), documents.slice(half)].map(readFitting)
+    return new Map((await Promise.all(stored)).flatMap((some) => [...some]))
   }
-}
-
-async function loadTogether(
-  session: Session,
-  content: DocumentClass,
-  asked: readonly Document[],
-): Promise<Map<string, Document>> {
-  const keys = asked.map((document) =>
-    Object.fromEntries(content.schema.keys.map(({ name }) => [name, document.getColumn(name)])),
-  )
-  const records = await loadRecords(session, content, keys)
-  return new Map(records.map((document) => [nameOf(document), document]))
-}
-
-/** Keys compare without case. */
-function nameOf(document: Document): string {
-  return document.getDNA().toUpperCase()
 }
 
 function asCopy(session: Session, document: Document): unknown {
