@@ -221,7 +221,7 @@ test('a save gets the lock that its hook waits for, also where the company share
   await holder.run(() => database.lock('wines'))
   const saved = gavi!.save()
   const waiting = `select from pg_stat_activity where datname = current_database() and wait_event = 'advisory'`
-  await vi.waitFor(async () => expect((await database.executeSQL(waiting, true)).rows).toHaveLength(1))
+  await expect.poll(async () => (await database.executeSQL(waiting, true)).rows).toHaveLength(1)
   await holder.commit()
   expect([await saved, gavi!.getDocErrors()]).toEqual([true, ''])
 })

@@ -490,7 +490,7 @@ test('of many people who save one record, few keep connections from others while
   await new Promise((resolve) => setTimeout(resolve, 500))
   const busy =
     'select from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid() and xact_start is not null'
-  expect((await sql.query(busy)).rowCount).toBe(2)
+  await expect.poll(async () => (await sql.query(busy)).rowCount).toBe(2)
   await sql.query('commit')
   expect(await saved).toEqual(orders.map(() => true))
 })
