@@ -8,6 +8,7 @@ import type { Row } from '../driver'
 import { asc, field, fn, op, param, set, table, value } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import type { DataModelSchema } from '../schema/definition'
+import { Attempts } from './attempts'
 
 const model: DataModelSchema = {
   id: 'm',
@@ -26,7 +27,7 @@ const model: DataModelSchema = {
   ],
 }
 
-describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
+describe.each(Object.entries(stores))('%s', (kind, openStore) => {
   let store: TestStore
   let database: Database
 
@@ -85,6 +86,27 @@ describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
     }
     await Promise.all([visit(), visit(), visit()])
     expect(await read(database)).toBe(3)
+  })
+
+  // There a transaction has the database for itself.
+  test.skipIf(kind === 'SQLite')('work that gives way waits for no lock while it keeps rows', async () => {
+    const other = store.open(model)
+    const holder = await other.beginTransaction()
+    await holder.run(() => other.lock('shelf'))
+    const attempts = new Attempts()
+    let tries = 0
+    const work = attempts.run(database.app!, () =>
+      attempts.transaction(database, async () => {
+        await insert('a')
+        tries++
+        // Whatever a hook makes of that.
+        await database.lock('shelf').catch(() => undefined)
+      }),
+    )
+    await expect.poll(() => tries).toBe(1)
+    await holder.commit()
+    await work
+    expect([tries, await names()]).toEqual([2, ['a']])
   })
 
   test('what comes last under a lock belongs to the transaction', async () => {
