@@ -67,7 +67,15 @@ const line = {
     { id: 'l2', name: 'Place', datatype: 'i', pk: true, notn: true },
   ],
 } as const satisfies TableDefinition
-const tables = [table, old, invoice, line]
+const reading = {
+  id: 'r',
+  name: 'Reading',
+  fields: [
+    { id: 'r1', name: 'At', datatype: 'dt', pk: true, notn: true },
+    { id: 'r2', name: 'Degrees', datatype: 'i' },
+  ],
+} as const satisfies TableDefinition
+const tables = [table, old, invoice, line, reading]
 const company = { id: 'c', name: 'Company', type: '', cs: true, tables }
 
 const schema = { model: 'Company', table: 'Wine', properties: columnsOf(table), remoteMethods: {} }
@@ -79,6 +87,9 @@ class Stock extends documentClass(
 ) {}
 class Line extends documentClass(
   defineSchema({ ...schema, name: 'Company.Line', table: 'Line', properties: columnsOf(line) }),
+) {}
+class Reading extends documentClass(
+  defineSchema({ ...schema, name: 'Company.Reading', table: 'Reading', properties: columnsOf(reading) }),
 ) {}
 class Invoice extends documentClass(
   defineSchema({
@@ -97,6 +108,9 @@ declare module '../session/visitor' {
   }
 }
 
+/** What has ended of a save, in that order. */
+const ended: string[] = []
+
 interface Company {
   phone: Session
   cloudSession: () => Session
@@ -114,7 +128,7 @@ async function openCompany(kind: 'Postgres' | 'MySQL', isShared = false): Promis
   const { phone, cloudSession } = linkPhoneAndCloud({
     register(application) {
       application.logWriter = () => undefined
-      registerDocuments(application, [Wine, Treasure, Stock, Invoice, Line])
+      registerDocuments(application, [Wine, Treasure, Stock, Invoice, Line, Reading])
       if (application.isOffline()) return
       for (const [name, Kind] of Object.entries(kinds)) application.classes.register(name, Kind)
       application.remoteDBurls = { Own: own.url }
@@ -141,6 +155,15 @@ async function openCompany(kind: 'Postgres' | 'MySQL', isShared = false): Promis
           },
         }),
         cloudPart(Stock, { load: 'everybody' }),
+        cloudPart(Reading, {
+          load: 'everybody',
+          update: { rows: 'everybody', columns: ['Degrees'] },
+          onSave({ dataStore, app }, phase) {
+            if (phase !== 'afterSave') return
+            ;(app.getDefaultInstance('Own') as Database).onTransactionEnd(() => ended.push('own'))
+            dataStore!.afterCommit(() => ended.push('late work'))
+          },
+        }),
         cloudPart(Line, { load: 'everybody', insert: { rows: 'parent', columns: 'all' } }),
         cloudPart(Invoice, {
           load: 'everybody',
@@ -224,6 +247,20 @@ test('a save gets the lock that its hook waits for, also where the company share
   await expect.poll(async () => (await database.executeSQL(waiting, true)).rows).toHaveLength(1)
   await holder.commit()
   expect([await saved, gavi!.getDocErrors()]).toEqual([true, ''])
+})
+
+test('records of one second are told apart, and work after their save finds no database busy with it', async () => {
+  const { phone, database } = await openCompany('Postgres')
+  await database.executeSQL(
+    `create table "Reading" as select timestamp '2027-03-01 10:00' + n * interval '0.1 s' as "At", 0 as "Degrees"
+      from generate_series(1, 2) n`,
+    false,
+  )
+  const list = await Reading.loadCollection(phone, {}, { orderBy: 'At' })
+  Array.from(list, (each, i) => (each.Degrees = i + 1))
+  expect([await list.save(), ended]).toEqual([true, ['own', 'own', 'late work', 'late work']])
+  const { rows } = await database.executeSQL('select "Degrees" from "Reading" order by "At"', true)
+  expect(rows).toEqual([{ Degrees: 1 }, { Degrees: 2 }])
 })
 
 test.each([0, 7])(

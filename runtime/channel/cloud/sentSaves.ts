@@ -109,12 +109,12 @@ async function saveSent(
 
 /** Hooks may give back what a record has cost. So it is deleted once, however often the phone names it. */
 function deleteOnce(stored: StoredRecords): void {
-  const found = Array.from(stored, ([document, { record }]) => ({ document, name: record?.getDNA() ?? '' }))
   // Of several the topmost stays, since others may stand below it.
-  const fromBelow = found.filter(({ document, name }) => document.deleted && name).toReversed()
-  const deleted = new Map(fromBelow.map(({ document, name }) => [name, document]))
-  for (const { document, name } of found)
-    if (deleted.has(name) && deleted.get(name) !== document) document.collection?.remove(document)
+  const fromBelow = [...stored].filter(([document]) => document.deleted).toReversed()
+  const deleted = new Map(fromBelow.map(([document, { record }]) => [record, document]))
+  for (const [document, { record }] of stored)
+    if (record && deleted.has(record) && deleted.get(record) !== document)
+      document.collection?.remove(document)
 }
 
 /** The outcome of a save that the phone gives up: its answer, or nothing when it isn't stored and never will be. */

@@ -23,7 +23,7 @@ export interface Stored {
   readonly touched: readonly Document[]
 }
 
-/** By the documents. */
+/** By the documents. Those of the same record share it. */
 export type StoredRecords = ReadonlyMap<Document, Stored>
 
 export async function readStored(documents: readonly Document[]): Promise<StoredRecords> {
@@ -37,7 +37,12 @@ export async function readStored(documents: readonly Document[]): Promise<Stored
   for (const [content, keys] of asked)
     for (let from = 0; from < keys.size; from += MOST_AT_ONCE) {
       const some = [...keys].slice(from, from + MOST_AT_ONCE)
-      for (const [name, record] of await find(documents[0]!.app, content, some)) found.set(name, record)
+      for (const [name, record] of await find(documents[0]!.app, content, some)) {
+        // Another spelling of its key may have brought it before.
+        const own = nameOf(content, record.values)
+        const same = found.get(own) ?? record
+        found.set(own, same).set(name, same)
+      }
     }
   return new Map(
     documents.map((document) => {
@@ -86,11 +91,12 @@ function namedKeys(document: Document): Key[] {
 }
 
 function nameOf({ schema }: DocumentClass, key: Key): string {
-  const texts = schema.keys.map(({ name }) => plainText(key[name]))
-  return JSON.stringify([
-    schema.className,
-    ...texts.map((text) => (isGuid(text) ? text.toLowerCase() : text)),
-  ])
+  const values = schema.keys.map(({ name }) => {
+    const value = key[name]
+    const text = value instanceof Date ? value.toISOString() : plainText(value)
+    return isGuid(text) ? text.toLowerCase() : text
+  })
+  return JSON.stringify([schema.className, ...values])
 }
 
 /**
@@ -106,8 +112,12 @@ export async function holdRecords(documents: readonly Document[]): Promise<void>
     const { app, inserted, schema, class: content } = document
     if (inserted || !schema.dmCode || !document.isModified(isOfUser(document) ? ALL_LEVELS : 0)) continue
     const place = [levelOf(document), schema.dmCode, schema.className].join(' ')
-    const records = namedKeys(document).map((key) => new content(app, key))
-    held.set(place, [...(held.get(place) ?? []), ...records.filter(({ dataStore }) => dataStore)])
+    const records = held.get(place) ?? []
+    held.set(place, records)
+    for (const key of namedKeys(document)) {
+      const record = new content(app, key)
+      if (record.dataStore) records.push(record)
+    }
   }
   for (const place of [...held.keys()].sort()) await lockRows(held.get(place)!)
 }

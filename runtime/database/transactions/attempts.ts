@@ -2,6 +2,8 @@
 // records. So the work waits for no lock then: it is undone, and begins anew with the lock. After a deadlock it begins anew, too.
 
 import type { Session } from '../../session/session'
+import { runLateWork } from './afterCommit'
+import type { LateWork } from './afterCommit'
 import type { Transactions } from './transactions'
 
 /** So often work is done that waits for others which wait for it. */
@@ -14,6 +16,8 @@ export class Attempts {
   private readonly locks = new Map<Transactions, Set<string>>()
   /** What is in the way of the present attempt. */
   private obstacles = new Set<'lock' | 'deadlock'>()
+  /** Left by transactions that are stored. It may want databases in which others are still open. */
+  private readonly lateWork: LateWork[] = []
 
   async run<T>(session: Session, work: () => Promise<T>): Promise<T> {
     for (let tries = 1; ;) {
@@ -25,6 +29,8 @@ export class Attempts {
         if (!obstacles.has('deadlock') || tries === MOST_TRIES) throw error
         // Whoever begins again at once meets the same ones again.
         await session.sleep(Math.random() * PAUSE * 2 ** (tries++ - 1))
+      } finally {
+        await runLateWork(this.lateWork.splice(0), session)
       }
     }
   }
@@ -53,6 +59,11 @@ export class Attempts {
   /** Others are in the way of the transaction. */
   meets(obstacle: 'lock' | 'deadlock'): void {
     this.obstacles.add(obstacle)
+  }
+
+  /** A transaction is stored, and has left this for afterwards. */
+  leaves(works: Iterable<LateWork>): void {
+    this.lateWork.push(...works)
   }
 
   private locksIn(database: Transactions): Set<string> {

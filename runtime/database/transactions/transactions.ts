@@ -97,7 +97,11 @@ export abstract class Transactions extends Execution {
         this.open = undefined
         endTurn()
       },
-      stored: (transaction) => runLateWork(this.lateWork.get(transaction) ?? [], this.app),
+      stored: async (transaction) => {
+        const works = this.lateWork.get(transaction) ?? []
+        if (transaction.attempts) transaction.attempts.leaves(works)
+        else await runLateWork(works, this.app)
+      },
     })
     return this.open
   }
