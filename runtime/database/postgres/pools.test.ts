@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { createTestDatabase } from '../../../test/support/postgres'
 import { openSession } from '../../../test/support/session'
+import type { Database } from '../database'
 import { PostgresPools } from './pools'
 import { postgresClass } from './postgres'
 
@@ -9,11 +10,13 @@ test('processes share what the server has, and nobody is refused', async () => {
   const role = `few${new URL(server.url).pathname.slice(1)}`
   const address = server.url.replace(/\/\/.*@/, `//${role}:few@`)
   const [owner, ...processes] = Array.from({ length: 3 }, () => new PostgresPools())
-  const run = (pools: PostgresPools, url: string, statement: string): Promise<unknown> => {
+  const open = (pools: PostgresPools, url: string): Database => {
     const database = new (postgresClass(pools))()
     database.setOptions(url)
-    return database.executeSQL(statement, true)
+    return database
   }
+  const run = (pools: PostgresPools, url: string, statement: string): Promise<unknown> =>
+    open(pools, url).executeSQL(statement, true)
   try {
     await run(owner!, server.url, `create role ${role} login password 'few' connection limit 4`)
     for (const pools of processes) await run(pools, address, 'select 1')
@@ -21,6 +24,17 @@ test('processes share what the server has, and nobody is refused', async () => {
       run(processes[i % 2]!, address, 'select pg_sleep(0.02)'),
     )
     expect(await Promise.all(work)).toHaveLength(80)
+
+    // Whoever keeps a connection may wait for somebody who needs another one.
+    const [one, other] = processes as [PostgresPools, PostgresPools]
+    const kept = await open(one, address).beginTransaction()
+    const others = await Promise.all([1, 2, 3].map(() => open(other, address).beginTransaction()))
+    const late = run(one, address, 'select 1')
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    await Promise.all(others.map((transaction) => transaction.commit()))
+    await other.end()
+    await late
+    await kept.commit()
   } finally {
     await Promise.all(processes.map((pools) => pools.end()))
     await run(owner!, server.url, `drop role ${role}`)

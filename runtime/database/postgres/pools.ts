@@ -132,7 +132,17 @@ const getTypeParser: typeof pg.types.getTypeParser = (id, format) =>
 
 /** Lets callers wait for the connections that the pool has, instead of asking a full server again for each of them. */
 function beModest(pool: pg.Pool, most: number | undefined): void {
-  if (pool.options.max !== most) return
+  if (most === undefined || pool.options.max !== most) return
   pool.options.max = Math.max(1, pool.totalCount)
-  setTimeout(() => Object.assign(pool.options, { max: most }), MODESTY).unref()
+  const askAgain = (): void => {
+    pool.options.max = most
+    // Otherwise they wait until a connection comes back, and whoever has that may be waiting for them. More than there is room for
+    // would only wait, too.
+    for (let i = Math.min(pool.waitingCount, most - pool.totalCount); i > 0; i--)
+      pool.connect().then(
+        (client) => client.release(),
+        () => beModest(pool, most),
+      )
+  }
+  setTimeout(askAgain, MODESTY).unref()
 }
