@@ -2,6 +2,7 @@
 // records. So the work waits for no lock then: it is undone, and begins anew with the lock. After a deadlock it begins anew, too.
 
 import type { Session } from '../../session/session'
+import { StatementError } from '../statementError'
 import { runLateWork } from './afterCommit'
 import type { LateWork } from './afterCommit'
 import type { Transactions } from './transactions'
@@ -12,8 +13,10 @@ const MOST_TRIES = 5
 const PAUSE = 500
 
 export class Attempts {
-  /** The names of those that the work needs in each database, in the order in which it asks for them. */
+  /** The names of those that it takes first in each database, in the order in which its hooks ask for them. */
   private readonly locks = new Map<Transactions, Set<string>>()
+  /** What the present attempt has asked for. */
+  private asked: [Transactions, string][] = []
   /** What is in the way of the present attempt. */
   private obstacles = new Set<'lock' | 'deadlock'>()
   /** Left by transactions that are stored. It may want databases in which others are still open. */
@@ -22,11 +25,14 @@ export class Attempts {
   async run<T>(session: Session, work: () => Promise<T>): Promise<T> {
     for (let tries = 1; ;) {
       const obstacles = (this.obstacles = new Set())
+      this.asked = []
       try {
         return await work()
       } catch (error) {
         if (obstacles.has('lock')) continue
-        if (!obstacles.has('deadlock') || tries === MOST_TRIES) throw error
+        // The transaction notes what it meets while it gives way, but not while it waits for its first locks.
+        const isDeadlock = obstacles.has('deadlock') || (error instanceof StatementError && error.isDeadlock)
+        if (!isDeadlock || tries === MOST_TRIES) throw error
         // Whoever begins again at once meets the same ones again.
         await session.sleep(Math.random() * PAUSE * 2 ** (tries++ - 1))
       } finally {
@@ -53,12 +59,13 @@ export class Attempts {
 
   /** The transaction asks for a lock. */
   asks(database: Transactions, name: string): void {
-    this.locksIn(database).add(name)
+    this.asked.push([database, name])
   }
 
   /** Others are in the way of the transaction. */
   meets(obstacle: 'lock' | 'deadlock'): void {
     this.obstacles.add(obstacle)
+    if (obstacle === 'lock') for (const [database, name] of this.asked) this.locksIn(database).add(name)
   }
 
   /** A transaction is stored, and has left this for afterwards. */
