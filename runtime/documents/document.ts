@@ -55,7 +55,6 @@ import type { DocumentSave } from './saving/runningSaves'
 import * as saving from './saving/saveDocument'
 import * as statements from './saving/statements'
 import * as validation from './saving/validation'
-import type { WrittenDocument } from './saving/writtenDocument'
 import type { Validation, ValidationOptions, ValidationReason } from './saving/validation'
 
 export interface DocumentState extends InternalState {
@@ -81,7 +80,7 @@ export interface DocumentState extends InternalState {
   stopEvents?: number
   freezeEvents?: boolean
   locked?: boolean
-  /** The notes of all running saves about this document. */
+  /** What its user does is noted there, for each save that runs or may still be undone. */
   edits?: Set<Edits> | undefined
   /** The document that this one was copied from for a save. */
   original?: Document | undefined
@@ -531,11 +530,6 @@ export class Document extends DataRow {
   /** Saves the document and its children. False when it isn't valid or couldn't be stored; its errors then tell why. */
   save(options: DocumentSaveOptions = {}): Promise<boolean> {
     return saving.save(this, options)
-  }
-
-  /** Writes the document within the caller's transaction. The caller says afterwards whether it was stored. */
-  write(options: DocumentSaveOptions): Promise<WrittenDocument | null> {
-    return saving.write(this, options, true)
   }
 
   isSaving(childLevel: number): boolean {

@@ -2,21 +2,12 @@
 // then stays open: changes to its documents are noted as if it still ran, and the next save of any of them first asks
 // what has become of it.
 
-import type { Collection } from '../collection'
-import type { Document } from '../document'
+import { isGone } from '../changes/documentState'
 import type { Edits } from './edits'
+import { RunningSave } from './runningSaves'
 
 /** Tells whether the documents are stored. */
 type Outcome = () => Promise<boolean>
-
-export interface CloudSave {
-  /** What is done to the documents from now on. */
-  readonly edits: Edits
-  /** Sends the documents as they are now. */
-  readonly send: Outcome
-  /** The documents still count as changed afterwards. */
-  readonly isPart?: boolean
-}
 
 export class UnansweredSave extends Error {
   constructor(
@@ -31,54 +22,32 @@ export class UnansweredSave extends Error {
   }
 }
 
-/** The open saves, each with the way to ask for its outcome, or with the question that is on its way. */
-const open = new WeakMap<Edits, Outcome>()
-const asked = new WeakMap<Edits, Promise<unknown>>()
-
 /**
- * `begin` makes the save, once all open saves of these documents have ended, and then what `wait` gives. It gives nothing when
- * there is nothing to save; the answer is true then.
+ * `send` reads the answer into the documents. What their user has done since then comes on top of it. `isPart`: the documents still
+ * count as changed afterwards.
  */
-export async function saveOnCloud(
-  subject: Document | Collection,
-  begin: () => CloudSave | undefined,
-  wait?: () => Promise<void> | undefined,
-): Promise<boolean> {
-  for (let other = ask(subject) ?? wait?.(); other; other = ask(subject) ?? wait?.()) await other
-  const save = begin()
-  return save ? run(save) : true
-}
-
-/** Asks what has become of an open save of these documents. */
-function ask(subject: Document | Collection): Promise<unknown> | undefined {
-  const edits = findOpen(subject)
-  if (!edits) return undefined
-  const ending = asked.get(edits) ?? run({ edits, send: open.get(edits)! })
-  asked.set(edits, ending)
-  return ending
-}
-
-function findOpen(subject: Document | Collection): Edits | undefined {
-  const noted = subject.getAllDocuments().flatMap(({ intProps }) => [...(intProps.edits ?? [])])
-  if ('rows' in subject && subject.edits) noted.push(subject.edits)
-  return noted.find((edits) => open.has(edits))
-}
-
-/** Puts what the user has done since then on top of what the save has brought. */
-async function run({ edits, send, isPart = false }: CloudSave): Promise<boolean> {
+export async function saveOnCloud(edits: Edits, send: Outcome, isPart = false): Promise<boolean> {
   try {
     const isStored = await send()
-    open.delete(edits)
-    edits.putBack(isStored && !isPart)
+    end(edits, isStored && !isPart)
     return isStored
   } catch (error) {
-    if (error instanceof UnansweredSave) {
-      open.set(edits, error.ask)
-      edits.leaveOpen()
-    } else if (!open.has(edits)) edits.putBack(false)
+    if (error instanceof UnansweredSave) leaveOpen(edits, error.ask)
     // Asking has failed, so the save stays open.
+    else if (!edits.save.finish) end(edits, false)
     throw error
-  } finally {
-    asked.delete(edits)
   }
+}
+
+function end(edits: Edits, isStored: boolean): void {
+  edits.putBack(isStored)
+  for (const document of edits.roots) if (isGone(document)) document.collection?.remove(document)
+}
+
+/** Nobody waits for the answer any more. Whoever needs it asks for it, together with all others who do. */
+function leaveOpen(edits: Edits, ask: Outcome): void {
+  let asked: Promise<unknown> | undefined
+  edits.save.end()
+  edits.save = new RunningSave('sending')
+  edits.save.finish = () => (asked ??= saveOnCloud(edits, ask).finally(() => (asked = undefined)))
 }

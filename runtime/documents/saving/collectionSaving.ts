@@ -3,17 +3,16 @@
 import { textForOthers, toError, withoutOrigin } from '../../errors/exceptions'
 import { translatorOf } from '../../session/translation'
 import { saveOnCloud } from './cloudSaves'
-import type { CloudSave } from './cloudSaves'
 import type { Collection, CollectionSaveOptions } from '../collection'
 import type { Document } from '../document'
 import { remoteSide } from '../documentPlugin'
 import type { RemoteSide } from '../documentPlugin'
 import { documentsOf } from '../documents'
-import { Edits, findSave } from './edits'
+import { Edits } from './edits'
 import { ALL_LEVELS } from '../levels'
 import { Refusal } from './refusal'
-import { whenFree } from './runningSaves'
-import type { RunningSave } from './runningSaves'
+import { writeListed } from './saveDocument'
+import { findSave, RunningSave, whenFree } from './runningSaves'
 import type { WrittenDocument } from './writtenDocument'
 
 type CompleteOptions = CollectionSaveOptions & { childLevel: number }
@@ -26,8 +25,9 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
     const side = remote ? remoteSide(collection.app, collection.rowClass?.schema) : undefined
     const saveList = side?.remoteSaveCollection?.bind(side)
     if (saveList) {
-      const begin = (): CloudSave | undefined => firstChanged() && cloudSave(collection, complete, saveList)
-      return await saveOnCloud(collection, begin, () => waitForDocuments(collection))
+      const begin = () => (firstChanged() ? send(collection, complete, saveList) : true)
+      const isStored = await whenFree(() => findSaveOf(collection), begin, collection.app)
+      return isStored === true
     }
     const own = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
     const store = side ? undefined : own
@@ -58,26 +58,22 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
   }
 }
 
-/** Gives nothing when none of them is being saved. */
-function waitForDocuments(collection: Collection): Promise<void> | undefined {
-  const find = (): RunningSave | undefined => findSave(collection.getAllDocuments())
-  const wait = async (): Promise<void> => {
-    if (!(await whenFree(find, () => true, collection.app))) throw new Refusal()
-  }
-  return find() && wait()
+/** A save of one of its documents, or one of the list that has no answer yet. */
+function findSaveOf(collection: Collection): RunningSave | undefined {
+  return findSave(collection.getAllDocuments()) ?? collection.edits?.save
 }
 
-function cloudSave(
+function send(
   collection: Collection,
   options: CompleteOptions,
   saveList: NonNullable<RemoteSide['remoteSaveCollection']>,
-): CloudSave {
+): Promise<boolean> {
   // New children are known by their parents' keys.
   for (const document of collection) if (document.isModified()) document.reconnectFK(ALL_LEVELS)
-  const edits = new Edits([...collection], options.childLevel, 'remoteSave')
+  const edits = new Edits(collection, options.childLevel, new RunningSave('sending'))
   edits.takeList(collection, collection)
   collection.edits = edits
-  return { edits, send: () => saveList(collection, options) }
+  return saveOnCloud(edits, () => saveList(collection, options))
 }
 
 /** Saves each document by itself. */
@@ -99,7 +95,7 @@ async function saveTogether(
   const written: WrittenDocument[] = []
   const saveAll = () =>
     withHooks(collection, async (document) => {
-      const saved = await document.write(options)
+      const saved = await writeListed(collection, document, options)
       if (!saved) throw new Refusal()
       written.push(saved)
     })
@@ -109,7 +105,7 @@ async function saveTogether(
     for (const document of written) document.dismiss()
     throw thrown
   }
-  for (const document of written) document.accept(collection)
+  for (const document of written) document.accept()
 }
 
 async function withHooks(

@@ -46,7 +46,6 @@ type Writes = Promise<void>[]
 
 /** Fails when a hook stops the save. */
 export async function runPhases(document: Document, childLevel: number): Promise<void> {
-  if (document.intProps.save?.isRepeated && !document.isModified()) return
   for (const phase of SAVE_PHASES) {
     const writes: Writes = []
     const answer = runPhase(document, phase, childLevel, writes)

@@ -1,14 +1,13 @@
 // What a user does to documents while they are being saved. A save writes the documents as they are when it begins.
 // Later changes are noted here, and put back as new changes once the save has ended.
 
-import type { Database } from '../../database/database'
 import { childCollections, childDocuments, withDescendants } from '../tree/childCollections'
 import type { Collection } from '../collection'
 import type { Document } from '../document'
 import { heldDocuments } from '../tree/documentTree'
 import { ALL_LEVELS } from '../levels'
 import { Refusal } from './refusal'
-import type { RunningSave, SaveStage } from './runningSaves'
+import type { RunningSave } from './runningSaves'
 
 interface Taken {
   readonly dna: string
@@ -26,42 +25,31 @@ interface Taken {
   isStored?: boolean
 }
 
-/**
- * "save" runs here; "remoteSave" runs on the cloud, whose answer is read into the documents; "undo" has ended, but its
- * transaction may still be undone.
- */
-type Purpose = 'save' | 'remoteSave' | 'undo'
-
-const STAGES = { save: 'writing', remoteSave: 'sending', undo: 'over' } as const
-
 const NOTHING: ReadonlySet<Document> = new Set()
 
-export class Edits implements RunningSave {
+export class Edits {
+  readonly roots: ReadonlySet<Document>
   private readonly taken = new Map<Document, Taken>()
   private readonly endStoring: (() => void)[] = []
   private readonly lists = new Map<Collection, ReadonlySet<Document>>()
-  /** The save has ended without an answer, and nobody knows yet whether it is stored. */
-  private isOpen = false
-  private tellEnd = (): void => {}
-  readonly ended = new Promise<void>((resolve) => (this.tellEnd = resolve))
 
-  /** `childLevel`: levels of children that the save reaches. */
+  /** `childLevel`: levels of children that the save writes. With -1 it writes nothing any more. */
   constructor(
-    private readonly roots: readonly Document[],
+    roots: Iterable<Document>,
     childLevel: number,
-    readonly purpose: Purpose,
+    public save: RunningSave,
   ) {
-    // Another save may have noted changes for a document before it was moved here.
-    const taken = purpose === 'undo' ? [] : roots.flatMap((root) => withDescendants(root, childLevel))
-    if (taken.some(isTaken)) throw new Refusal()
-    for (const root of roots) this.take(root, childLevel)
+    this.roots = new Set(roots)
+    // Another save may have taken a document before it was moved here.
+    for (const root of this.roots) if (withDescendants(root, childLevel).some(isTaken)) throw new Refusal()
+    for (const root of this.roots) this.take(root, childLevel)
   }
 
   private take(document: Document, childLevel: number): void {
     if (this.taken.has(document)) return
     const { collection, inserted: wasNew, updated: wasChanged, deleted: wasDeleted, intProps } = document
     const isSaved = childLevel >= 0
-    if (isSaved && (wasNew || wasChanged || wasDeleted) && this.purpose !== 'undo' && document.datamap)
+    if (isSaved && (wasNew || wasChanged || wasDeleted) && document.datamap)
       this.endStoring.push(document.datamap.pages.beginStoring())
     this.taken.set(document, {
       dna: document.getDNA(),
@@ -85,8 +73,15 @@ export class Edits implements RunningSave {
     this.lists.set(list, new Set([...rows].map(({ document }) => document)))
   }
 
+  /** An answer is read into all documents, also into those that the save hasn't reached. */
   isSaving(document: Document): boolean {
-    return this.purpose !== 'undo' && !this.isOpen && this.taken.get(document)?.isSaved === true
+    const taken = this.taken.get(document)
+    return taken !== undefined && (this.awaitsAnswer || (taken.isSaved && this.save.stage !== 'over'))
+  }
+
+  /** Whether the documents take what the cloud, or a service, answers to the save. */
+  get awaitsAnswer(): boolean {
+    return this.save.stage === 'sending'
   }
 
   /** The documents that the collection held when the save began. */
@@ -105,7 +100,7 @@ export class Edits implements RunningSave {
 
   /** Documents of the save that the user has moved elsewhere since, without their children. */
   listMovedAway(): Document[] {
-    const present = new Set(this.roots.flatMap((root) => withDescendants(root, ALL_LEVELS)))
+    const present = new Set([...this.roots].flatMap((root) => withDescendants(root, ALL_LEVELS)))
     const away = [...this.taken].flatMap(([document, { isSaved }]) =>
       isSaved && !present.has(document) ? [document] : [],
     )
@@ -130,22 +125,12 @@ export class Edits implements RunningSave {
 
   noteStored(document: Document): void {
     const taken = this.taken.get(document)
-    if (taken && this.purpose === 'remoteSave') taken.isStored = true
+    if (taken && this.awaitsAnswer) taken.isStored = true
   }
 
-  get stage(): SaveStage {
-    return STAGES[this.purpose]
-  }
-
-  /** Nobody waits for the answer any more. The next save asks for it. */
-  leaveOpen(): void {
-    this.isOpen = true
-    this.tellEnd()
-  }
-
-  /** Ends the notes without putting anything back: the save has changed nothing in the documents. */
+  /** Ends the save without putting anything back: it has changed nothing in the documents. */
   end(): void {
-    this.tellEnd()
+    this.save.end()
     for (const end of this.endStoring.splice(0)) end()
     for (const { intProps } of this.taken.keys()) intProps.edits?.delete(this)
     for (const list of this.lists.keys()) if (list.edits === this) list.edits = undefined
@@ -153,10 +138,12 @@ export class Edits implements RunningSave {
 
   /** `isStored`: the documents are in the database as they were when the save began. */
   putBack(isStored: boolean): void {
-    this.end()
     for (const taken of this.taken.values()) taken.isStored ??= isStored
-    for (const [document, taken] of this.taken)
-      if (taken.isStored && taken.isSaved) this.markStored(document, taken)
+    const stored = [...this.taken].filter(([, taken]) => taken.isStored && taken.isSaved)
+    // Not all have got an answer.
+    if (this.awaitsAnswer) for (const [document, taken] of stored) takeBack(document, taken)
+    this.end()
+    for (const [document, taken] of stored) this.markStored(document, taken)
     for (const [document, taken] of this.taken) {
       document.stopEvents()
       try {
@@ -176,10 +163,8 @@ export class Edits implements RunningSave {
       if (!this.taken.has(child) && !child.inserted) child.setDeleted(true)
   }
 
-  private markStored(document: Document, taken: Taken): void {
-    const { collection, wasNew, wasChanged, wasDeleted } = taken
-    if (this.purpose === 'remoteSave') takeBack(document, taken)
-    document.intProps.isGone = wasDeleted && document.deleted
+  private markStored(document: Document, { collection, wasNew, wasChanged }: Taken): void {
+    document.intProps.isGone = document.deleted
     // The document itself may already be as the save has left it.
     if (wasNew || wasChanged) document.datamap?.pages.noteStored()
     document.setOriginal({ childLevel: 0, updateRelatedProperties: true })
@@ -187,9 +172,8 @@ export class Edits implements RunningSave {
       document.intProps.oldCollection = collection
       document.intProps.oldParent = collection?.parent
     }
-    // A list that is saved here as a whole drops its deleted documents itself.
-    if (document.deleted && (this.purpose === 'remoteSave' || !this.roots.includes(document)))
-      document.collection?.remove(document)
+    // Whoever saves the roots knows from which lists they go.
+    if (document.deleted && !this.roots.has(document)) document.collection?.remove(document)
   }
 }
 
@@ -213,21 +197,6 @@ function followRecord(document: Document, { collection, wasNew, wasDeleted, dele
     collection.add(document, { takeOwnership: true })
     document.deleted = true
   }
-}
-
-/**
- * A running save of one of the documents. Those that are stored in a transaction that may still be undone count, too, except
- * for callers within a transaction.
- */
-export function findSave(documents: readonly Document[], store?: Database): RunningSave | undefined {
-  const isInside = store?.isInTransaction() === true
-  for (const document of documents) {
-    const { save, edits = [] } = document.intProps
-    const other =
-      save ?? [...edits].find((each) => (each.stage === 'over' ? !isInside : each.isSaving(document)))
-    if (other) return other
-  }
-  return undefined
 }
 
 function isTaken(document: Document): boolean {

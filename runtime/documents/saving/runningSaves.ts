@@ -8,76 +8,135 @@ import type { Session } from '../../session/session'
 import type { Document } from '../document'
 import { withDescendants } from '../tree/childCollections'
 import { documentsOf } from '../documents'
+import { ALL_LEVELS } from '../levels'
+import type { DocumentSaveOptions } from './documentSaving'
+import { Refusal } from './refusal'
 
 /** Milliseconds. On a phone the caller may be an `onValidate` for which the save waits. */
 const LONGEST_WAIT = 30_000
 
 /**
- * "checking": it is being validated; "writing": here, with its hooks; "sending": somewhere else, so it needs nobody here; "over":
- * only its transaction may still undo it.
+ * "checking": it is being validated; "writing": here, with its hooks; "sending": somewhere else, so it needs nobody here;
+ * "undoable": it is stored, unless the transaction around it is undone; "over".
  */
-export type SaveStage = 'checking' | 'writing' | 'sending' | 'over'
+export type SaveStage = 'checking' | 'writing' | 'sending' | 'undoable' | 'over'
 
-export interface RunningSave {
-  readonly stage: SaveStage
+/** Until it is over, no other save may take its documents. */
+export class RunningSave {
   readonly ended: Promise<void>
-  /** Ends it now. Everything is stored, and only what its hooks have left for after the commit still runs. */
-  readonly endEarly?: (() => void) | undefined
+  private tellEnd = (): void => {}
+  /**
+   * Ends it for whoever needs its documents. Either only work after its commit still runs, or it was sent and has no answer: then
+   * this asks what has become of it.
+   */
+  finish: (() => unknown) | undefined
+
+  constructor(public stage: SaveStage) {
+    this.ended = new Promise((resolve) => (this.tellEnd = resolve))
+  }
+
   /** Whether an `onChange` of its documents runs. Apps like to save there. */
-  readonly isNoticed?: boolean
+  get isNoticed(): boolean {
+    return false
+  }
+
+  end(): void {
+    this.stage = 'over'
+    this.tellEnd()
+  }
 }
 
-/** A save of one document. Until it ends no other one may take the document or its children. */
-export class DocumentSave implements RunningSave {
-  stage: SaveStage = 'checking'
-  readonly ended: Promise<void>
-  endEarly: (() => void) | undefined
-  private tellEnd = (): void => {}
-
+/** A save of one document with its children, which it has from the first check on. */
+export class DocumentSave extends RunningSave {
   constructor(
-    private readonly document: Document,
+    readonly document: Document,
     /** Levels of children that it reaches. */
     readonly childLevel: number,
     /** It has waited for one that has stored the same. Unless something has changed since, there is nothing left to do. */
     readonly isRepeated: boolean,
   ) {
-    this.ended = new Promise((resolve) => (this.tellEnd = resolve))
+    super('checking')
     document.intProps.save = this
   }
 
-  get isNoticed(): boolean {
+  override get isNoticed(): boolean {
     const documents = withDescendants(this.document, this.childLevel)
     return documents.some(({ intProps }) => intProps.changed?.isRunning)
   }
 
-  end(): void {
+  override end(): void {
+    super.end()
     const { intProps } = this.document
-    this.stage = 'over'
     if (intProps.save === this) intProps.save = undefined
-    this.tellEnd()
   }
+}
+
+/**
+ * Waits for other saves of the document and its children, and then keeps them out. `isPart`: the caller has a transaction, for whose
+ * end the other save may be waiting.
+ */
+export async function beginSave(
+  document: Document,
+  { childLevel = ALL_LEVELS, dataStore, remote }: DocumentSaveOptions,
+  isPart: boolean,
+): Promise<DocumentSave> {
+  const store = dataStore && document.goodDataStore(dataStore) ? dataStore : document.dataStore
+  // The answer from elsewhere is read into everything below.
+  const reached = remote ? ALL_LEVELS : childLevel
+  let isRepeated = false
+  const find = (): RunningSave | undefined => {
+    const above = findSaveAbove(document, 0)
+    const other = above ?? findSave(withDescendants(document, reached), store)
+    if (other) isRepeated = above !== undefined
+    return other
+  }
+  const begin = (): DocumentSave => new DocumentSave(document, childLevel, isRepeated)
+  const save = isPart && find() ? undefined : await whenFree(find, begin, document.app, store)
+  if (save) return save
+  const text = `${document.getDNA()}: not saved because another save was still in progress`
+  document.app.dttobj.addWarning('', text)
+  throw new Refusal()
+}
+
+/** The save of the document, or of one above it, that reaches so many levels below the document. */
+export function findSaveAbove(
+  { intProps: { save }, parent }: Document,
+  childLevel: number,
+): DocumentSave | undefined {
+  return save && save.childLevel >= childLevel ? save : parent && findSaveAbove(parent, childLevel + 1)
+}
+
+/** A save that has one of the documents. Callers inside a transaction may save again what it has stored. */
+export function findSave(documents: readonly Document[], store?: Database): RunningSave | undefined {
+  const isInside = store?.isInTransaction() === true
+  for (const document of documents) {
+    const { save, edits = [] } = document.intProps
+    const noted = [...edits].find(
+      (each) => each.isSaving(document) || (each.save.stage === 'undoable' && !isInside),
+    )
+    if (save ?? noted) return save ?? noted?.save
+  }
+  return undefined
 }
 
 /** Begins once nothing is found any more that the caller must wait for. Gives nothing when he can't wait. */
 export async function whenFree<T>(
   find: () => RunningSave | undefined,
-  begin: () => T,
+  begin: () => T | Promise<T>,
   app: Session,
   store?: Database,
 ): Promise<T | undefined> {
   let last: RunningSave | undefined
   for (let save = find(); save; save = find()) {
-    // The caller may belong to the work after its commit, for which the save waits.
-    if (save.endEarly) {
-      save.endEarly()
-      continue
-    }
-    // Only hooks make a validation last longer.
-    if (save.stage === 'checking' && mayNeedCaller(save, app, store)) await turnEnded()
-    // A copy that a hook has kept is never free again.
-    if (save === last || mayNeedCaller(save, app, store)) return undefined
     const claim = app.sync?.claim
-    await (save.stage === 'checking' ? within(LONGEST_WAIT, save.ended) : save.ended)
+    if (save.finish) await save.finish()
+    else {
+      // Only hooks make a validation last longer.
+      if (save.stage === 'checking' && mayNeedCaller(save, app, store)) await turnEnded()
+      // A copy that a hook has kept of a save that has failed is never free again.
+      if (save === last || mayNeedCaller(save, app, store)) return undefined
+      await (save.stage === 'checking' ? within(LONGEST_WAIT, save.ended) : save.ended)
+    }
     if (app.sync?.claim !== claim) throw new Error('Somebody else has signed in meanwhile')
     last = save
   }
@@ -86,11 +145,11 @@ export async function whenFree<T>(
 
 /** Whether the save may be waiting for the caller: for a hook that he belongs to, or for the end of his transaction. */
 function mayNeedCaller(
-  { stage, isNoticed = false }: RunningSave,
+  { stage, isNoticed }: RunningSave,
   { application }: Session,
   store: Database | undefined,
 ): boolean {
-  if (stage === 'sending' || stage === 'over') return false
+  if (stage !== 'checking' && stage !== 'writing') return false
   const { listSaves } = application
   if (listSaves) return listSaves.current() !== undefined || store?.isInTransaction() === true
   // A phone can't tell call chains apart. While a hook runs, it may be the one who asks.

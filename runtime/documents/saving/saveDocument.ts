@@ -1,29 +1,36 @@
-// Saves a document with its children, here or on the cloud. A save that fails leaves the database and the documents as
-// they were, so that it can be tried again. What the user changes while a save runs stays a change for the next one.
+// Saves a document with its children. The save waits until no other one has them (runningSaves.ts), checks them, and
+// writes a copy of them here (writtenDocument.ts) or sends them (cloudSaves.ts). Then they become what the save has made
+// of them, with what their user has done meanwhile on top (edits.ts). When it fails, they stay as they are.
 
 import { textForOthers, toError, withoutOrigin } from '../../errors/exceptions'
 import { isGone } from '../changes/documentState'
-import { childDocuments, withDescendants } from '../tree/childCollections'
+import { childDocuments } from '../tree/childCollections'
 import { saveOnCloud } from './cloudSaves'
 import { lendStore } from '../lentStores'
+import type { Collection } from '../collection'
 import type { Document } from '../document'
 import { documentPlugin } from '../documentPlugin'
 import type { DocumentSaveOptions } from './documentSaving'
-import { Edits, findSave } from './edits'
+import { Edits } from './edits'
 import { ALL_LEVELS } from '../levels'
 import { Refusal } from './refusal'
-import { DocumentSave, whenFree } from './runningSaves'
-import type { RunningSave } from './runningSaves'
+import { beginSave, findSaveAbove } from './runningSaves'
+import type { DocumentSave } from './runningSaves'
 import { WrittenDocument } from './writtenDocument'
 
 export async function save(row: Document, given: DocumentSaveOptions): Promise<boolean> {
   const { document } = row
-  const { remote = document.remote, skipResetState = false, ...options } = given
-  if (remote) return saveRemotely(document, { ...options, skipResetState })
-  const written = await write(document, options, skipResetState)
-  if (skipResetState) written?.dismiss()
-  else written?.accept()
-  return written !== null
+  const { remote = document.remote, skipResetState = false } = given
+  const options = { ...given, remote }
+  const isPart = skipResetState && !remote
+  const isSaved = await attempt(document, options, isPart, async (save) => {
+    if ((save.isRepeated || isGone(document)) && !document.isModified()) {
+      save.end()
+      return true
+    }
+    return remote ? send(save, options) : write(save, isPart)
+  })
+  return isSaved === true
 }
 
 /** Whether a save is running that reaches this many levels below the document. */
@@ -32,104 +39,73 @@ export function isSaving(document: Document, childLevel: number): boolean {
 }
 
 /**
- * `isPart`: the save is part of the caller's transaction, and the caller undoes all of it when the save fails. Gives
- * nothing when it fails.
+ * Writes a document of the list within the list's transaction. The caller says afterwards whether that was stored. Gives nothing when
+ * it fails.
  */
-export function write(
+export function writeListed(
+  list: Collection,
   { document }: Document,
   options: DocumentSaveOptions,
-  isPart: boolean,
 ): Promise<WrittenDocument | null> {
-  const routine = async (): Promise<WrittenDocument | null> => {
-    const copy = new WrittenDocument(document, options.childLevel ?? ALL_LEVELS)
-    return (await copy.write(isPart)) ? copy : null
-  }
-  return attempt(document, options, routine, isPart)
+  return attempt(document, options, true, async (save) => {
+    const written = new WrittenDocument(save, list)
+    await written.write(true)
+    return written
+  })
 }
 
-async function saveRemotely(document: Document, options: DocumentSaveOptions): Promise<boolean> {
-  const { childLevel = ALL_LEVELS, revalidate = true, skipResetState = false } = options
-  const isSaved = await attempt(document, options, (save) => {
-    save.stage = 'sending'
-    return saveOnCloud(document, () => {
-      if ((save.isRepeated || isGone(document)) && !document.isModified()) return undefined
-      return {
-        edits: new Edits([document], childLevel, 'remoteSave'),
-        send: () => document.remoteSide.remoteSave(document, { childLevel, revalidate, skipResetState }),
-        isPart: skipResetState,
-      }
-    })
-  })
-  if (isSaved) document.intProps.save?.end()
-  return isSaved === true
+async function write(save: DocumentSave, isPart: boolean): Promise<true> {
+  const written = new WrittenDocument(save)
+  await written.write(isPart)
+  // The caller knows best when his transaction is stored.
+  if (isPart) written.dismiss()
+  else written.accept()
+  return true
+}
+
+function send(save: DocumentSave, options: DocumentSaveOptions): Promise<boolean> {
+  const { document, childLevel } = save
+  const { revalidate = true, skipResetState = false } = options
+  const ask = () => document.remoteSide.remoteSave(document, { childLevel, revalidate, skipResetState })
+  save.stage = 'sending'
+  return saveOnCloud(new Edits([document], childLevel, save), ask, skipResetState)
 }
 
 /**
- * Gives nothing when the document isn't valid or the routine fails. The document's errors then tell why. Otherwise the caller
- * ends the save.
+ * Runs the routine once the document is free and valid. Gives nothing when it isn't, or the routine fails: the document's errors then
+ * tell why. Otherwise the routine ends the save.
+ *
+ * `isPart`: the save is part of the caller's transaction, and the caller undoes all of it when the save fails.
  */
 async function attempt<T>(
   document: Document,
   options: DocumentSaveOptions,
+  isPart: boolean,
   routine: (save: DocumentSave) => Promise<T>,
-  isPart = false,
 ): Promise<T | null> {
   const { childLevel = ALL_LEVELS, revalidate = true, dataStore } = options
-  const { intProps } = document
+  const { listSaves } = document.app.application
   let save: DocumentSave | undefined
-  let result: T | null = null
   try {
-    const begun = (save = await begin(document, options, isPart))
-    intProps.saveError = undefined
-    const { listSaves } = document.app.application
-    const run = (): Promise<T | null> =>
+    const begun = (save = await beginSave(document, options, isPart))
+    document.intProps.saveError = undefined
+    const run = (): Promise<T> =>
       lendStore(document, dataStore, async () => {
         await checkSender(document)
-        if (revalidate && !(await document.validate({ reason: 'save', childLevel }))) return null
-        begun.stage = 'writing'
+        if (revalidate && !(await document.validate({ reason: 'save', childLevel }))) throw new Refusal()
         return routine(begun)
       })
-    result = await (listSaves ? listSaves.run({ outer: listSaves.current() }, run) : run())
+    return await (listSaves ? listSaves.run({ outer: listSaves.current() }, run) : run())
   } catch (thrown) {
+    save?.end()
     if (!(thrown instanceof Refusal)) {
       const error = toError(thrown)
       document.app.dttobj.addException('', error)
       document.setError(withoutOrigin(textForOthers(error)))
-      intProps.saveError = error
+      document.intProps.saveError = error
     }
+    return null
   }
-  if (!result) save?.end()
-  return result
-}
-
-/** Waits for other saves of the document and its children, and then keeps them out. */
-async function begin(
-  document: Document,
-  { childLevel = ALL_LEVELS, dataStore }: DocumentSaveOptions,
-  isPart: boolean,
-): Promise<DocumentSave> {
-  const store = dataStore && document.goodDataStore(dataStore) ? dataStore : document.dataStore
-  let isRepeated = false
-  const find = (): RunningSave | undefined => {
-    const above = findSaveAbove(document, 0)
-    const other = above ?? findSave(withDescendants(document, childLevel), store)
-    if (other) isRepeated = above !== undefined
-    return other
-  }
-  const take = (): DocumentSave => new DocumentSave(document, childLevel, isRepeated)
-  // The list whose part it is has a transaction, for whose end the other save may be waiting.
-  const save = isPart && find() ? undefined : await whenFree(find, take, document.app, store)
-  if (save) return save
-  const text = `${document.getDNA()}: not saved because another save was still in progress`
-  document.app.dttobj.addWarning('', text)
-  throw new Refusal()
-}
-
-function findSaveAbove(
-  { intProps: { save }, parent }: Document,
-  childLevel: number,
-): RunningSave | undefined {
-  return save && save.childLevel >= childLevel ? save : parent && findSaveAbove(parent, childLevel + 1)
 }
 
 /** Saving a phone's document needs the phone's rights, whoever saves it. */

@@ -3,7 +3,7 @@
 // hooks have done.
 
 import { childCollections } from '../tree/childCollections'
-import { Collection } from '../collection'
+import type { Collection } from '../collection'
 import type { Document } from '../document'
 
 export function copyForSave<D extends Document>(original: D): D {
@@ -29,8 +29,7 @@ export function copyForSave<D extends Document>(original: D): D {
 }
 
 function copyChildren(source: Collection, parent: Document, name: string): void {
-  const copy = new Collection(parent.app)
-  parent.setColl(name, copy)
+  const copy = parent.getColl(name)
   copy.searchOptions = source.searchOptions
   for (const [column, { filters }] of source.columnsData)
     copy.columnsData.get(column)?.filters.push(...filters)

@@ -117,7 +117,7 @@ export function bringTo(
 
 /** What the user has changed since the save began whose answer is being read. */
 export function answeredEdits({ parent, edits }: Collection): Edits | undefined {
-  return parent ? [...(parent.intProps.edits ?? [])].find(({ purpose }) => purpose === 'remoteSave') : edits
+  return parent ? [...(parent.intProps.edits ?? [])].find(({ awaitsAnswer }) => awaitsAnswer) : edits
 }
 
 /** Finds the documents that others are copies of. */
@@ -139,7 +139,7 @@ class KnownDocuments {
     edits: Edits | undefined,
   ) {
     const places = new Set(copies.flatMap(({ intProps: { place } }) => place ?? []))
-    const isNew = (each: Document): boolean => edits?.purpose === 'remoteSave' && each.inserted
+    const isNew = (each: Document): boolean => edits?.awaitsAnswer === true && each.inserted
     const isPlaced = (each: Document): boolean => isNew(each) && places.has(each.intProps.place ?? -1)
     const isNumbered = (each: Document): boolean => isNew(each) && !hasKeys(each)
     const keyed = [...held, ...present].filter((each) => !isPlaced(each) && !isNumbered(each))
