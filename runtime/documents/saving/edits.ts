@@ -39,7 +39,8 @@ export class Edits {
     childLevel: number,
     public save: RunningSave,
   ) {
-    this.roots = new Set(roots)
+    // A list may show documents of another one.
+    this.roots = new Set(Array.from(roots, ({ document }) => document))
     // Another save may have taken a document before it was moved here.
     for (const root of this.roots) if (withDescendants(root, childLevel).some(isTaken)) throw new Refusal()
     for (const root of this.roots) this.take(root, childLevel)

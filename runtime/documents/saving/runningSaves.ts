@@ -109,7 +109,7 @@ export function findSaveAbove(
 /** A save that has one of the documents. Callers inside a transaction may save again what it has stored. */
 export function findSave(documents: readonly Document[], store?: Database): RunningSave | undefined {
   const isInside = store?.isInTransaction() === true
-  for (const document of documents) {
+  for (const { document } of documents) {
     const { save, edits = [] } = document.intProps
     const noted = [...edits].find(
       (each) => each.isSaving(document) || (each.save.stage === 'undoable' && !isInside),

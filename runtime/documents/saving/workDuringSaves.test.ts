@@ -166,6 +166,18 @@ describe.each(Object.entries(sides))('on %s', (_side, open) => {
     await expectSameInTables([...orders])
   })
 
+  test('a list that shows another one’s documents keeps what changes during its save', async () => {
+    const [orders, shown] = [new Collection<Order>(session, Order), new Collection<Order>(session, Order)]
+    const { order, part } = newOrder()
+    orders.add(order)
+    shown.setCollection(orders)
+    const end = await holdSave(() => shown.save())
+    order.Note = 'changed'
+    part.State = 1
+    expect([await end(), order.Note, part.State]).toEqual([true, 'changed', 1])
+    await expectSaved(order)
+  })
+
   test('a save that fails leaves nothing of what its hooks have done', async () => {
     const { order, part } = newOrder()
     hookWork.run = (phase) => {
