@@ -317,6 +317,19 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
       expect(await town.sql('select "Rating" from "Shop" where "Rating" is not null')).toHaveLength(1)
     })
 
+    test('can complete their document after the commit, and leave alone what its user types', async () => {
+      const shop: Watched = watched('Da Gino', function (this: Watched, phase) {
+        if (phase !== 'afterSave' || this.Rating) return
+        shop.Name = 'Da G'
+        town.database.afterCommit(async () => {
+          this.Rating = 5
+          expect(await this.save()).toBe(true)
+        })
+      })
+      expect([await shop.save(), await names()]).toEqual([true, ['Da Gino']])
+      expect([shop.Name, shop.getOriginalValue('Name'), shop.Rating]).toEqual(['Da G', 'Da Gino', 5])
+    })
+
     test('can’t save the list whose save they belong to', async () => {
       const list = new Collection<Shop>(town.session, Shop)
       const answers: boolean[] = []
@@ -351,6 +364,15 @@ describe.each(['PostgreSQL', 'MySQL'] as const)('on %s', (kind) => {
       )
       expect([await shop.save(), shop.rowError, await names()]).toEqual([false, 'No mail', []])
     })
+  })
+
+  test('a document can be stored in two databases', async () => {
+    const second = await openTown(kind)
+    const shop = newShop('Da Gino')
+    expect(await shop.save({ skipResetState: true })).toBe(true)
+    expect(await shop.save({ dataStore: second.database })).toBe(true)
+    expect(await second.sql('select "Name" from "Shop"')).toEqual([{ Name: 'Da Gino' }])
+    await second.close()
   })
 
   test('what was saved in a transaction that is undone is stored by the next save', async () => {
