@@ -6,7 +6,6 @@ import { saveOnCloud } from './cloudSaves'
 import type { Collection, CollectionSaveOptions } from '../collection'
 import type { Document } from '../document'
 import { remoteSide } from '../documentPlugin'
-import type { RemoteSide } from '../documentPlugin'
 import { documentsOf } from '../documents'
 import { Edits } from './edits'
 import { ALL_LEVELS } from '../levels'
@@ -20,36 +19,17 @@ type CompleteOptions = CollectionSaveOptions & { childLevel: number }
 export async function save(collection: Collection, given: CollectionSaveOptions): Promise<boolean> {
   const { remote = collection.remote, dataStore, ...options } = given
   const complete = { childLevel: ALL_LEVELS, revalidate: true, autoCommit: false, ...options }
-  const firstChanged = () => [...collection].find((document) => document.isModified())
   try {
     const side = remote ? remoteSide(collection.app, collection.rowClass?.schema) : undefined
     const saveList = side?.remoteSaveCollection?.bind(side)
-    if (saveList) {
-      const begin = () => (firstChanged() ? send(collection, complete, saveList) : true)
-      const isStored = await whenFree(() => findSaveOf(collection), begin, collection.app)
-      return isStored === true
-    }
+    if (saveList) return await send(collection, complete.childLevel, () => saveList(collection, complete))
     const own = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
-    const store = side ? undefined : own
-    // Who can't wait is refused by the documents.
-    await whenFree(
-      () => findSave(collection.getAllDocuments(), store),
-      () => undefined,
-      collection.app,
-      store,
-    )
-    if (!firstChanged()) return true
-    const { openSaves } = documentsOf(collection.app.application)
-    const saving = { ...complete, ...(side && { remote }), dataStore: store }
-    // Hooks of documents also run from the first document to the last.
-    if (!store || complete.autoCommit)
-      await collection.collection.hooks.run(() => saveEach(collection, saving))
-    else await saveTogether(collection, saving, (save) => openSaves.run(collection.app, store, save))
+    await write(collection, { ...complete, ...(side ? { remote } : { dataStore: own }) })
     return true
   } catch (thrown) {
     if (thrown instanceof Refusal) return false
     const error = toError(thrown)
-    const first = firstChanged()
+    const first = findChanged(collection)
     // The error also stands in a document: a phone gets its documents back, but no call of `onError`.
     if (first) first.rowError = translatorOf(first.app)({ t: withoutOrigin(textForOthers(error)) })
     first?.updateElement()
@@ -58,22 +38,45 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
   }
 }
 
-/** A save of one of its documents, or one of the list that has no answer yet. */
-function findSaveOf(collection: Collection): RunningSave | undefined {
-  return findSave(collection.getAllDocuments()) ?? collection.edits?.save
+function findChanged(collection: Collection): Document | undefined {
+  return [...collection].find((document) => document.isModified())
 }
 
-function send(
+/** Saves all documents at once where they are kept. */
+async function send(
   collection: Collection,
-  options: CompleteOptions,
-  saveList: NonNullable<RemoteSide['remoteSaveCollection']>,
+  childLevel: number,
+  saveList: () => Promise<boolean>,
 ): Promise<boolean> {
-  // New children are known by their parents' keys.
-  for (const document of collection) if (document.isModified()) document.reconnectFK(ALL_LEVELS)
-  const edits = new Edits(collection, options.childLevel, new RunningSave('sending'))
-  edits.takeList(collection, collection)
-  collection.edits = edits
-  return saveOnCloud(edits, () => saveList(collection, options))
+  const find = (): RunningSave | undefined => findSave(collection.getAllDocuments()) ?? collection.edits?.save
+  const begin = (): Promise<boolean> | true => {
+    if (!findChanged(collection)) return true
+    // New children are known by their parents' keys.
+    for (const document of collection) if (document.isModified()) document.reconnectFK(ALL_LEVELS)
+    const edits = new Edits(collection, childLevel, new RunningSave('sending'))
+    edits.takeList(collection, collection)
+    collection.edits = edits
+    return saveOnCloud(edits, saveList)
+  }
+  return (await whenFree(find, begin, collection.app)) ?? false
+}
+
+/** Without a database, the documents are kept elsewhere, each by itself. */
+async function write(collection: Collection, options: CompleteOptions): Promise<void> {
+  const { app } = collection
+  const { dataStore: store, autoCommit } = options
+  // Who can't wait is refused by the documents.
+  await whenFree(
+    () => findSave(collection.getAllDocuments(), store),
+    () => undefined,
+    app,
+    store,
+  )
+  if (!findChanged(collection)) return
+  const { openSaves } = documentsOf(app.application)
+  // Hooks of documents also run from the first document to the last.
+  if (!store || autoCommit) await collection.collection.hooks.run(() => saveEach(collection, options))
+  else await saveTogether(collection, options, (save) => openSaves.run(app, store, save))
 }
 
 /** Saves each document by itself. */
