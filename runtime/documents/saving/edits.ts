@@ -194,7 +194,8 @@ function followRecord(document: Document, { collection, wasNew, wasDeleted, dele
     document.loaded = false
     document.setInserted(true)
   } else if (wasNew && !document.deleted && collection?.parent && !document.collection) {
-    // The user has thrown away a new document, but the save has stored it meanwhile.
+    // The user has thrown away a new document, but the save has stored it meanwhile. Or a hook has deleted it: so the phone that has
+    // sent it is told.
     collection.add(document, { takeOwnership: true })
     document.deleted = true
   }
