@@ -50,11 +50,12 @@ export class WrittenDocument {
     }
   }
 
-  /** The document takes what was written, although the transaction around the save may still undo it. */
+  /** The document takes what was written. Where the transaction around the save is still open, it may be undone. */
   accept(): void {
     const { save, copy, list } = this
     if (save.stage === 'over') return
-    const before = copy.dataStore && !save.finish ? this.copyBefore() : []
+    if (save.finish || !copy.dataStore) return this.take()
+    const before = this.copyBefore()
     this.take()
     const originals = before.map(({ intProps }) => intProps.original!)
     const since = new Edits(originals, -1, new RunningSave('undoable'))
