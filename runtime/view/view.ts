@@ -213,6 +213,7 @@ export class View extends TreeNode {
     for (const child of this.elements) child.closeWithParent(true)
     app.eleMap.delete(this.id)
     app.views = app.views.filter((view) => view !== this)
+    for (const [id, { view }] of app.leftFields) if (view === this) app.leftFields.delete(id)
     if (app.defaultInstance.get(this.className) === this) app.defaultInstance.delete(this.className)
     const owner = app.eleMap.get(this.owner ?? '')
     if (owner instanceof View) inBackground(app, () => owner.onBack?.(this, info))

@@ -734,6 +734,18 @@ test('what is typed into the last row stays in it when another one has gone mean
   await view.close()
 })
 
+test('a screen that closes takes the fields along that had gone with their rows', async () => {
+  await insertShops(2)
+  const view = await open()
+  await view.shops.load()
+  await settled(view)
+  view.shops.uiRows[0]!.hidden = true
+  const { leftFields } = store.session
+  expect(leftFields.size).toBeGreaterThan(0)
+  await view.close()
+  expect(leftFields.size).toBe(0)
+})
+
 test('so does what is typed into a row to which its user has scrolled when the list is sorted', async () => {
   await insertShops(4)
   const view = await open({ pageSize: 2 })
