@@ -247,3 +247,17 @@ test.each([
   })
   expect(turns).toEqual([turn, turn])
 })
+
+test('what is typed right after a tap is for the record that the field shows', async () => {
+  const page = await openMobileWidgets(browser, [{ class: 'Input', id: 'name', dataTurn: 0 }])
+  const turns = await page.evaluate(() => {
+    fixture.run([{ id: 'recordTurn', cnt: 1 }])
+    const field = document.querySelector('input')!
+    field.click()
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }))
+    field.value = 'a'
+    field.dispatchEvent(new Event('change'))
+    return fixture.sent.flatMap(({ id, recordTurn }) => (id === 'chgProp' ? [recordTurn] : []))
+  })
+  expect(turns).toEqual([undefined, undefined])
+})

@@ -205,6 +205,8 @@ export class SeenTaps {
   }
 
   private isKeyMeant({ key, target, timeStamp: time }: KeyboardEvent): boolean {
+    // A busy page takes a tap and all that is typed after it at once.
+    this.seenTurn = undefined
     if (!this.isOwn(target)) return true
     if (PRESSES.has(key)) {
       const node = target.closest(THING)
