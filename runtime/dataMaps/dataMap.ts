@@ -34,8 +34,7 @@ import * as position from './position'
 import * as visibleRows from './shown/visibleRows'
 import type { AddOptions } from './rows/rowList'
 import { RowSet } from './rowSet'
-import type { Entered } from './shown/passedElements'
-import type { CachedElement } from './shown/rowElement'
+import { KeptElements } from './shown/keptElements'
 import { RowGroups } from './groups/rowGroups'
 import { RowUpdates } from './shown/rowUpdates'
 import { TextSearches } from './searching/textSearch'
@@ -118,9 +117,8 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   footerBox: RemElem | undefined = undefined
   /** Groups above this level are collapsed at first. The outermost ones have level 0, so -1 collapses all. */
   expandedGroupLevels = Infinity
-  /** Elements whose rows have gone. New rows take them. */
-  uiRecycleBin: CachedElement[] = []
-  readonly entered: Entered[] = []
+  /** The elements of the rows that a load replaces. */
+  uiRecycleBin = new KeptElements()
 
   readonly rowGroups = new RowGroups(this)
   readonly rowUpdates = new RowUpdates(this)
@@ -376,7 +374,7 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
     visibleRows.unshowRow(this, row)
   }
 
-  /** Keeps the elements of the rows. The rows that a load or sort brings take them. */
+  /** Keeps the elements of the rows. The rows that a load brings for the same records take them. */
   reuseElements(): void {
     listPaging.reuseElements(this)
   }
@@ -450,10 +448,6 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
     listPaging.fitPageLimit(this, group)
   }
 
-  takeCachedElement(row: DataRow): CachedElement | undefined {
-    return listPaging.takeCachedElement(this, row)
-  }
-
   updateMoreRows(): void {
     listPaging.updateMoreRows(this)
   }
@@ -514,9 +508,10 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
     this.refreshData()
     if (this.elements.length === 0) return
     // The lists inside its rows have closed for good. A row gets new ones together with its element.
-    for (const row of this.uiRows) {
-      row?.removeElement()
-      row?.updateElement()
+    for (const row of this) {
+      row.removeElement()
+      row.element = undefined
+      row.updateElement()
     }
   }
 

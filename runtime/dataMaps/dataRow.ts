@@ -15,7 +15,7 @@ import type { DataSchema } from './dataSchema'
 import type { RowSet } from './rowSet'
 import * as edits from './rows/rowEdits'
 import * as elements from './shown/rowElement'
-import type { CachedElement } from './shown/rowElement'
+import type { KeptElement } from './shown/keptElements'
 import * as errors from './rows/rowErrors'
 import * as json from './rows/rowJson'
 import type { RowJsonOptions } from './rows/rowJson'
@@ -55,8 +55,6 @@ export interface DisplayState {
   map?: CloneMap | undefined
   /** Copies of the map's sub-maps for this row. */
   subDataMaps?: DataMap[] | undefined
-  /** How many calls of `onRowComposition` are still running. */
-  composing?: number
   /** The innermost group to which the row belongs. */
   group?: DataGroup | undefined
   /** The last known place among the visible rows. */
@@ -362,12 +360,12 @@ export class DataRow implements BoundDataRow {
     elements.removeElement(this)
   }
 
-  attachElement(cached: CachedElement): void {
-    elements.attachElement(this, cached)
+  attachElement(kept: KeptElement): void {
+    elements.attachElement(this, kept)
   }
 
   /** Takes the element from the row, so that another row can use it. Nothing when there is none to give. */
-  detachElement(): CachedElement | undefined {
+  detachElement(): KeptElement | undefined {
     return elements.detachElement(this)
   }
 

@@ -33,10 +33,10 @@ export function changeFromClient(element: RemElem, change: PropertyChange | null
     element.app.dttobj.addWarning(pid, `${element.name}: change of ${JSON.stringify(name)} not allowed`)
     return
   }
-  const { value, clid, edit, isEcho, move, dataTurn } = change
+  const { value, clid, edit, isEcho, dataTurn } = change
   const turn = element.dataTurn
   if (turn && dataTurn !== undefined && dataTurn !== turn.count) {
-    if (!isEcho || move !== undefined) turn.earlier.get(dataTurn)?.(change)
+    if (!isEcho) turn.earlier.get(dataTurn)?.chgProp(element, name, value)
     return
   }
   // The element may show another record by now, which has a value of its own.

@@ -9,7 +9,7 @@ import { takeEchoes } from './clientChanges'
 import { sentStyle } from './elementStyle'
 import { styleEntries, WHOLE_STYLE } from './elementWrapper'
 import type { RemElem } from './remElem'
-import { sentValue, shownTurn } from './sentForm'
+import { sentValue } from './sentForm'
 
 /** How many elements are handed over at a time. */
 const MOST_ELEMENTS = 100
@@ -69,7 +69,8 @@ function updateCommand(element: RemElem, change: ElementChange): ClientCommand |
     const value = name === 'style' ? changedStyle(element, change.style, online) : sentValue(element, name)
     content[online ? (transPropMap.get(name) ?? name) : name] = value
   }
-  return { obj: element.id, id: 'updateElement', cnt: { ...content, ...echoes, ...shownTurn(element) } }
+  if (element.dataTurn) content['dataTurn'] = element.dataTurn.count
+  return { obj: element.id, id: 'updateElement', cnt: { ...content, ...echoes } }
 }
 
 /** The changed entries. An empty text clears an entry that is gone. */

@@ -1,5 +1,6 @@
 // Changes the tree below an element. The renderer gets one command for each change.
 
+import type { ClientCommand } from '../../common/protocol'
 import type { RequirementList } from '../../common/screens'
 import type { SentElement, SentView } from './description'
 import { renewTexts, shareTexts } from './designTexts'
@@ -23,13 +24,15 @@ export function insertChild(
   // That of a data map is a row.
   const other = 'parent' in child && child.parent instanceof TreeNode ? (child.parent as TreeParent) : parent
   if (other !== parent) other.letGo(child)
+  const isKnown = !child.isView() && parent.elements?.includes(child)
   place(parent, child, sibling)
   child.setParent(view, parent)
   child.sendChanges?.(true)
   child.attachObservers?.(true, true)
   // The view hasn't been sent yet, or lacks the parent. The child will be part of the description that is sent.
   if (!view.isOpen || (parent !== view && !parent.isChildOf(view))) return
-  sendInsertion(parent, child, sibling, requirements)
+  if (isKnown) parent.app.sendCommands([insertion(parent, { id: child.id }, sibling)])
+  else sendInsertion(parent, child, sibling, requirements)
 }
 
 export function removeChild(parent: TreeParent, child: TreeNode, triggerAnimation?: boolean): void {
@@ -46,7 +49,7 @@ export function letGo(parent: TreeParent, child: TreeNode, triggerAnimation?: bo
   const { app, id: obj } = parent
   if (parent.isView()) {
     if (parent.isOpen) app.sendCommands([{ obj, id: 'removeChild', cnt: child.id }])
-  } else if (parent.view.isOpen)
+  } else if (parent.view.isOpen && parent.obs)
     app.sendCommands([{ obj, id: 'removeChild', cnt: { id: child.id, triggerAnimation } }])
 }
 
@@ -74,8 +77,11 @@ function sendInsertion(
   const description: SentElement | SentView | undefined = child.getConfig?.(parent.isView())
   if (!description) return
   if (requirements) description.req = { ...description.req, ...requirements }
-  const cnt = { child: description, sib: sibling ?? undefined }
-  parent.app.sendCommands([{ obj: parent.id, id: 'insertBefore', cnt }])
+  parent.app.sendCommands([insertion(parent, description, sibling)])
+}
+
+function insertion({ id: obj }: TreeParent, child: object, sibling?: string | null): ClientCommand {
+  return { obj, id: 'insertBefore', cnt: { child, sib: sibling ?? undefined } }
 }
 
 /** See `clone` of the element. Records and lists are shared with the source; children are copied. */

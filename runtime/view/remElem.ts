@@ -45,14 +45,12 @@ export interface BoundDataRow {
   followElement(element: RemElem, place: number): void
 }
 
-/** An element shows another record than before. */
+/** The element of a form shows another record than before. */
 export interface DataTurn {
   /** How often that has happened. The renderer says with each change to which turn it belongs. */
   count: number
-  /** Whether the element has the present record's values already. */
-  isShown: boolean
-  /** What takes the changes that the user has made while the page still showed an earlier record, by its turn. */
-  readonly earlier: Map<number, (change: PropertyChange) => void>
+  /** The rows that it has shown before, by their turns. They take what was entered while the page still showed them. */
+  readonly earlier: Map<number, BoundDataRow>
 }
 
 /** A place on the page, in pixels. */

@@ -32,15 +32,10 @@ export function sentForm(wrapped: RemElem): SentElement {
   if (children.length > 0) sent.children = children
   if (events.length > 0) sent.events = events
   if (element.animations.length > 0) sent.animations = [...element.animations]
-  Object.assign(sent, shownTurn(element))
+  if (element.dataTurn) sent['dataTurn'] = element.dataTurn.count
   // The data map sends its data after this description.
   element.dataMap?.initElement(element.id)
   return sent
-}
-
-/** The turn whose values the element has. */
-export function shownTurn({ dataTurn }: RemElem): { dataTurn?: number } {
-  return dataTurn ? { dataTurn: dataTurn.isShown ? dataTurn.count : dataTurn.count - 1 } : {}
 }
 
 /** The nodes that are shown, each in the form that the renderer reads. */

@@ -8,7 +8,6 @@ import { inBackground } from '../../errors/inBackground'
 import type { DataGroup } from './dataGroup'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
-import { isSameGroup, passGroupElement } from '../shown/passedElements'
 import { writeValue } from '../shown/shownValue'
 
 export type GroupElement = 'header' | 'footer'
@@ -68,41 +67,42 @@ function update(group: DataGroup, key: GroupElement): void {
     key === 'header' ? map.onHeaderComposition?.(group, element) : map.onFooterComposition?.(group, element),
   )
   showRecord(element)
-  if (!known) place(group, key, element)
+  if (!known) map.rowUpdates.noteDisorder()
 }
 
 // --- Places ---
 
-function place(group: DataGroup, key: GroupElement, element: RemElem): void {
-  const { datamap: map, owner } = group
-  if (key === 'footer' && nestedFooters(map)) {
-    copyOfParent(group, map.footerTemplate)?.appendChild(element)
-    return
-  }
-  const box =
-    owner && nestedHeaders(map)
-      ? copyOfParent(owner, map.template)
-      : key === 'header'
-        ? map.headerBox
-        : map.footerBox
-  const inside = key === 'header' && !nestedHeaders(map) ? firstInside(group) : undefined
-  insert(element, box, inside ?? elementAfter(group) ?? endOfRows(map, owner))
+interface Box {
+  /** In the order in which they stand there. */
+  elements: RemElem[]
+  /** The id of what follows them. */
+  end: string | undefined
 }
 
-/** Places the new element of a row that belongs to a group. */
-export function placeRowElement(row: DataRow, group: DataGroup): void {
-  const { datamap: map, rows, footer } = group
-  const next = rows.slice(rows.indexOf(row) + 1).find((other) => other.hasElement())?.element
+/** Headers, rows and footers by the elements that hold them. */
+export function groupElements(map: DataMap): Map<RemElem, Box> {
+  const boxes = new Map<RemElem, Box>()
   const isNested = nestedHeaders(map)
-  const box = isNested ? copyOfParent(group, map.template) : map.listBox
-  const end = footer?.parent === box ? footer : isNested ? undefined : elementAfter(group)
-  if (row.element) insert(row.element, box, next ?? end ?? endOfRows(map, isNested ? group : undefined))
-}
-
-function insert(element: RemElem, box: RemElem | undefined, follower: RemElem | string | undefined): void {
-  const id = typeof follower === 'object' ? follower.id : follower
-  // Headers may have another parent than the rows.
-  box?.insertBefore(element, box.elements?.some((node) => node.id === id) ? id : null)
+  /** `holder`: the group whose header contains the box. */
+  const add = (box: RemElem | undefined, element: RemElem | undefined, holder?: DataGroup): void => {
+    if (!box || !element) return
+    const known = boxes.get(box)
+    if (known) known.elements.push(element)
+    else boxes.set(box, { elements: [element], end: endOfRows(map, holder) })
+  }
+  const addGroup = (group: DataGroup): void => {
+    const { owner, header, footer, groups, rows } = group
+    const [around, inside] = isNested ? [owner, group] : []
+    const boxAround = around && copyOfParent(around, map.template)
+    add(boxAround ?? map.headerBox, header, around)
+    for (const inner of groups) addGroup(inner)
+    const box = inside ? copyOfParent(inside, map.template) : map.listBox
+    if (groups.length === 0) for (const row of rows) if (row.hasElement()) add(box, row.element, inside)
+    if (nestedFooters(map)) add(copyOfParent(group, map.footerTemplate), footer, group)
+    else add(boxAround ?? map.footerBox, footer, around)
+  }
+  for (const group of map.groups) addGroup(group)
+  return boxes
 }
 
 /**
@@ -115,33 +115,6 @@ export function endOfRows(map: DataMap, holder?: DataGroup): string | undefined 
   return (holder?.map.get(id) ?? map.parent?.map?.get(id))?.id ?? id
 }
 
-/** The first element after the group and everything that belongs to it. */
-function elementAfter(group: DataGroup): RemElem | undefined {
-  const { datamap: map, owner, siblings } = group
-  for (const next of siblings.slice(group.index + 1)) {
-    const first = firstElement(next)
-    if (first) return first
-  }
-  if (!owner) return undefined
-  if (owner.footer && map.footerTemplate?.parent === (map.template ?? map.headerTemplate)?.parent)
-    return owner.footer
-  return nestedHeaders(map) ? undefined : elementAfter(owner)
-}
-
-function firstElement(group: DataGroup): RemElem | undefined {
-  if (group.header) return group.header
-  if (nestedHeaders(group.datamap)) return undefined
-  return firstInside(group) ?? (nestedFooters(group.datamap) ? undefined : group.footer)
-}
-
-function firstInside({ groups, rows }: DataGroup): RemElem | undefined {
-  for (const group of groups) {
-    const first = firstElement(group)
-    if (first) return first
-  }
-  return groups.length > 0 ? undefined : rows.find((row) => row.hasElement())?.element
-}
-
 /** The group's copy of the element that held the template. */
 function copyOfParent(group: DataGroup, template: RemElem | undefined): RemElem | undefined {
   const parent = template?.parent
@@ -151,17 +124,13 @@ function copyOfParent(group: DataGroup, template: RemElem | undefined): RemElem 
 
 // --- Coming and going ---
 
-/** Gives the new group the elements of the old one, which had the same place. */
+/** Gives the new group the elements of the old one, which had the same content. */
 export function takeGroupElements(group: DataGroup, old: DataGroup): void {
-  const isSame = group.chain.every((each, level) => isSameGroup(each, old.chain[level]!))
   group.map = old.map
   for (const key of ['header', 'footer'] as const) {
     group[key] = old[key]
     old[key] = undefined
-    const element = group[key]
-    if (!element) continue
-    element.setDataGroup(group)
-    if (!isSame) passGroupElement(element, old.map, old)
+    group[key]?.setDataGroup(group)
   }
 }
 
@@ -172,25 +141,29 @@ export function removeGroupElements(group: DataGroup): void {
 
 function removeGroupElement(group: DataGroup, key: GroupElement): void {
   const element = group[key]
-  if (element?.parent instanceof RemElem) element.parent.removeChild(element)
-  group[key] = undefined
   group.due[key] = true
+  if (!element) return
+  // Some may have gone to other groups.
+  if (key === 'header' && nestedHeaders(group.datamap))
+    for (const row of group.datamap.uiRows) if (row?.element?.isChildOf(element)) row.removeElement()
+  if (element.parent instanceof RemElem) element.parent.removeChild(element)
+  group[key] = undefined
 }
 
 /** Rows have gone or moved behind the part that is shown. A heading doesn't stay there without them. */
 export function removeEmptyGroups(groups: readonly DataGroup[]): void {
   for (const group of groups) {
     removeEmptyGroups(group.groups)
-    const { header, footer, expanded, firstRow } = group
+    const { header, footer, expanded, firstRow, groups: inner, rows } = group
     const isOnScreen = header !== undefined || footer !== undefined
-    if (isOnScreen && expanded && !firstRow?.inPagination() && !firstInside(group)) removeGroupElements(group)
+    const isEmpty = !inner.some((one) => one.header ?? one.footer) && !rows.some((row) => row.hasElement())
+    if (isOnScreen && expanded && !firstRow?.inPagination() && isEmpty) removeGroupElements(group)
   }
 }
 
 /**
- * After a load or sort, groups have got headers and footers from those that stood at their places. But a header only
- * shows with the first row of its group, and a footer with the last one. `limit`: the position of the first row that
- * isn't shown.
+ * After a load or sort, groups still have their headers and footers. But a header only shows with the first row of its group, and a
+ * footer with the last one. `limit`: the position of the first row that isn't shown.
  */
 export function removeGroupsFrom(limit: number, groups: readonly DataGroup[]): void {
   const isShown = (row: DataRow | undefined): boolean => row !== undefined && row.position < limit
@@ -208,15 +181,26 @@ export function followExpansion(group: DataGroup): void {
   if (groups.length === 0)
     for (const row of rows) {
       row.updateElement()
-      if (row.element) show(row.element, group.isVisible())
+      showRow(row, group.isVisible())
     }
   if (!owner) return
   if (header) show(header, owner.isVisible())
   if (footer) show(footer, owner.isVisible() && (group.expanded || !nestedFooters(map)))
 }
 
-function show(element: RemElem, isShown: boolean): void {
-  element.style.display = isShown ? '' : 'none'
+/** Rows may have come from closed groups to open ones or to none, or the other way round. */
+export function followGroups({ groups, uiRows }: DataMap): void {
+  for (const group of groups) followExpansion(group)
+  if (groups.length === 0) for (const row of uiRows) if (row) showRow(row, true)
+}
+
+/** A closed group hides its rows. */
+export function showRow({ element }: DataRow, isShown: boolean): void {
+  if (element) show(element, isShown)
+}
+
+function show({ style }: RemElem, isShown: boolean): void {
+  if ((style.display === 'none') === isShown) style.display = isShown ? '' : 'none'
 }
 
 /** The elements to update with a row: its own, and those of groups that begin or end with it. */

@@ -77,7 +77,9 @@ async function shown({ shops, page }: Shown): Promise<string> {
   for (const { obj, id, cnt } of await store.sent()) {
     const { child, sib, ...removed } = cnt as { child?: { id: string }; sib?: string; id?: string }
     if (obj !== page.list.id) continue
-    if (id === 'removeChild') before.splice(before.indexOf(removed.id!), 1)
+    // A child that is there already moves.
+    const known = before.indexOf(removed.id ?? child?.id ?? '')
+    if (known >= 0) before.splice(known, 1)
     if (id === 'insertBefore') before.splice(sib ? before.indexOf(sib) : before.length, 0, child!.id)
   }
   expect(before).toEqual((page.list.elements ?? []).map((element) => element.id))

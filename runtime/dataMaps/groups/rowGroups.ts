@@ -4,16 +4,15 @@
 import { DataGroup } from './dataGroup'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
-import { askForGroupUpdates, removeGroupElements, takeGroupElements } from './groupElements'
+import { askForGroupUpdates, removeGroupElements, showRow, takeGroupElements } from './groupElements'
 
 export class RowGroups {
   /** The outermost groups. */
   readonly top: DataGroup[] = []
   /** The groups from before a load or sort. They are kept until the new ones are complete. */
   private before: readonly DataGroup[] | undefined
-  /** For each new group, the old one with the same content, and the old one at the same place. */
+  /** For each new group, the old one with the same content. */
   private readonly same = new Map<DataGroup, DataGroup>()
-  private readonly replaced = new Map<DataGroup, DataGroup>()
 
   constructor(private readonly map: DataMap) {}
 
@@ -27,7 +26,6 @@ export class RowGroups {
       if (!group) {
         group = this.create(row, column, owner)
         putInOrder(siblings, group, row.position, ({ firstRow }) => firstRow!.position)
-        this.takeElements(group)
       }
       putInOrder(group.rows, row, row.position, ({ position }) => position)
       owner = group
@@ -38,6 +36,7 @@ export class RowGroups {
   /** The row isn't visible any more. */
   remove(row: DataRow): void {
     const { group } = row
+    if (group) showRow(row, true)
     row.group = undefined
     for (let each = group; each; each = each.owner) {
       each.rows.splice(each.rows.indexOf(row), 1)
@@ -68,7 +67,6 @@ export class RowGroups {
     for (const group of before) removeGroupElements(group)
     this.before = undefined
     this.same.clear()
-    this.replaced.clear()
     return before.length > 0
   }
 
@@ -85,17 +83,11 @@ export class RowGroups {
       content,
       same?.expanded ?? level <= map.expandedGroupLevels,
     )
-    if (same) this.same.set(group, same)
+    if (same) {
+      this.same.set(group, same)
+      takeGroupElements(group, same)
+    }
     return group
-  }
-
-  /** The group takes the elements of the old group at the same place, so that the list needn't move them. */
-  private takeElements(group: DataGroup): void {
-    const earlier = group.owner ? this.replaced.get(group.owner)?.groups : this.before
-    const replaced = earlier?.[group.index]
-    if (!replaced) return
-    this.replaced.set(group, replaced)
-    takeGroupElements(group, replaced)
   }
 }
 

@@ -48,7 +48,7 @@ function canGo(row: DataRow): boolean {
     row.isVisible() &&
     !row.isModified() &&
     !row.hasErrors() &&
-    !row.hasElement() &&
+    !row.element &&
     !row.app.application.observer.isObserved(row) &&
     row.datamap?.row !== row
   )

@@ -5,7 +5,7 @@ import type { RemElem } from '../../view/remElem'
 import { Input } from '../../view/widgets/input'
 import type { DataColumn } from '../dataColumn'
 import type { DataRow } from '../dataRow'
-import { changeRecord, isReplaced } from '../shown/passedElements'
+import { changeRecord, isReplaced } from '../shown/lateEdits'
 
 /** Users can't write into these properties, but anybody can send what a renderer sends. */
 const ONLY_SHOWN: ReadonlySet<string> = new Set(['innerText', 'innerHTML', 'src'])
@@ -28,8 +28,8 @@ export function takeEdit(
       .get(column.name)
       ?.elements.find((known) => !known.style && known.prop === property && ids.has(known.element.id))
     if (!link) continue
-    if (isReplaced(datamap)) {
-      if (!isEcho) changeRecord(row, link.element, { name: property, value })
+    if (isReplaced(row)) {
+      if (!isEcho) changeRecord(row, link.element, property, value)
       return undefined
     }
     const { name } = column

@@ -7,7 +7,7 @@ import { asc, desc } from '../../database/query'
 import type { QueryToken } from '../../database/query'
 import { orderOperand } from '../loading/copyQuery'
 import { dataMapLists } from '../../values/runtime'
-import { removeUnusedElements, reuseElements, takeElements } from '../shown/listPaging'
+import { removeUnusedElements, takePlaces } from '../shown/listPaging'
 import type { DataMap } from '../dataMap'
 import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
@@ -75,7 +75,6 @@ export function getSortConditions(map: RowSet, sortBy: readonly SortCriterion[])
 export function sort(map: DataMap, force: boolean): void {
   // Also without criteria: the rows may still stand in groups.
   if (map.uiRows.length === 0 || (map.sortBy.length === 0 && map.groups.length === 0)) return
-  // The order is made in a copy, because elements are still taken from the rows in their old order.
   const sorted = Array.from(map.uiRows).sort((first, second) => map.compareRows(first, second))
   const isChanged = force || sorted.some((row, i) => row !== map.uiRows[i] || isInWrongGroup(row))
   // Also when the visible rows stay, hidden ones may belong elsewhere now. Pages that still come need the order of the load.
@@ -84,10 +83,10 @@ export function sort(map: DataMap, force: boolean): void {
   if (isChanged || hasHidden) map.isInLoadOrder = false
   if (!isChanged) return
   // Only of this list: others that show the same documents may keep their order.
-  reuseElements(map)
+  map.rowGroups.setAside()
   map.uiRows = sorted
   if (map.useWindow) map.listWindow.noteSorted()
-  takeElements(map)
+  takePlaces(map)
   removeUnusedElements(map)
   map.initElement()
 }

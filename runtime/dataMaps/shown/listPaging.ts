@@ -1,16 +1,12 @@
 // Shows the first rows of a long list, and more of them as the user scrolls.
 
 import { dataMapLists } from '../../values/runtime'
-import { RemElem } from '../../view/remElem'
-import type { TreeNode } from '../../view/treeNode'
 import type { DataGroup } from '../groups/dataGroup'
 import type { DataMap } from '../dataMap'
-import type { DataRow } from '../dataRow'
-import { elementsToUpdate, followExpansion, removeGroupsFrom } from '../groups/groupElements'
+import { askForGroupUpdates, elementsToUpdate, followGroups, removeGroupsFrom } from '../groups/groupElements'
 import { fullLoadEnded, pageOfPosition, whenLoaded } from '../loading/pageLoading'
-import { removeFreeElements } from './freeElements'
-import { isBeingLoaded } from './passedElements'
-import type { CachedElement } from './rowElement'
+import { showInElement } from './keptElements'
+import { isBeingLoaded } from './lateEdits'
 import { whenLoadable } from '../loading/loadable'
 import { removeUnusedInside } from './subMaps'
 
@@ -76,76 +72,60 @@ export async function nextPage(map: DataMap): Promise<void> {
 }
 
 export function reuseElements(map: DataMap): void {
-  if (map.useWindow) {
-    map.listWindow.reuseElements()
-    return
+  for (const row of map) {
+    const kept = row.detachElement()
+    if (kept) map.uiRecycleBin.add(row, kept)
   }
-  // Elements that an earlier load hasn't used stay at the end.
-  const free = map.uiRows.flatMap((row) => row?.detachElement() ?? [])
-  map.uiRecycleBin.unshift(...asTheyStand(map, free))
-  map.rowGroups.setAside()
-}
-
-/** The user may have dragged them elsewhere, also into another group. */
-function asTheyStand({ headerTemplate }: DataMap, free: readonly CachedElement[]): CachedElement[] {
-  const stands = new Map<TreeNode, { at: number; place: string | undefined }>()
-  for (const siblings of new Set(free.map(({ element }) => element.parent?.elements))) {
-    const nodes = [...(siblings ?? []).entries()]
-    let place: string | undefined
-    // The rows of a group follow its header. Where groups have none, they stand before its footer.
-    for (const [at, node] of headerTemplate ? nodes : nodes.toReversed()) {
-      if (node instanceof RemElem && node.dataGroup) ({ place } = node.dataGroup as DataGroup)
-      stands.set(node, { at, place })
-    }
-  }
-  const placeOf = ({ element }: CachedElement): number => stands.get(element)?.at ?? 0
-  return free
-    .map((one) => (one.place ? { ...one, place: stands.get(one.element)?.place ?? one.place } : one))
-    .sort((first, second) => placeOf(first) - placeOf(second))
-}
-
-/**
- * An element that the row can take: the next free one. In a grouped list it is the next one from the group at the same
- * place.
- */
-export function takeCachedElement(map: DataMap, row: DataRow): CachedElement | undefined {
-  const { uiRecycleBin: bin } = map
-  if (bin.length === 0 || map.useWindow || !row.inPagination()) return undefined
-  const place = row.group?.place ?? ''
-  const at = bin.findIndex((cached) => cached.place === place)
-  return at < 0 ? undefined : bin.splice(at, 1)[0]
+  if (map.useWindow) map.listWindow.forgetRows()
+  else map.rowGroups.setAside()
 }
 
 /** All visible rows have other places, or are there again. */
-export function takeElements(map: DataMap): void {
+export function takePlaces(map: DataMap): void {
   const { uiRows } = map
   for (const [position, row] of uiRows.entries()) if (row) row.uiProps.lastPosition = position
   map.setPosition()
   for (const row of uiRows) {
     if (!row) continue
     if (!map.useWindow) map.rowGroups.add(row)
-    const cached = map.takeCachedElement(row)
-    if (cached) row.attachElement(cached)
-    else row.updateElement()
+    showInElement(map, row)
   }
 }
 
+/** All rows are there, in their order. */
 export function removeUnusedElements(map: DataMap): void {
   if (map.useWindow) {
     map.listWindow.refresh()
     return
   }
   // Lists inside the rows of another one may get theirs until its load has ended.
-  if (!map.parent?.datamap || !isBeingLoaded(map.parent.datamap)) removeFreeElements(map)
+  if (!map.parent?.datamap || !isBeingLoaded(map.parent.datamap)) removeLeftElements(map)
   const hadGroups = map.rowGroups.removeUnused()
   if (map.groups.length > 0) {
     map.fitPageLimit()
     if (map.pageSize > 0) removeGroupsFrom(map.pageLimit, map.groups)
   }
-  // Elements may have passed from hidden rows to visible ones, or the other way round.
-  if (hadGroups) for (const group of map.groups) followExpansion(group)
+  if (hadGroups) followGroups(map)
+  if (map.pageSize > 0) for (const row of map.uiRows.slice(map.pageLimit)) row?.removeElement()
   for (const row of map.uiRows) if (row) removeUnusedInside(row)
+  map.rowUpdates.noteDisorder()
   map.updatePageLimit()
+}
+
+/** Those of records that the list doesn't have any more. */
+export function removeLeftElements({ uiRecycleBin }: DataMap): void {
+  for (const element of uiRecycleBin.left) element.parent?.removeChild(element)
+  uiRecycleBin.clear()
+}
+
+/** A list shows its first rows without a gap. The other rows get elements again as the user scrolls. */
+export function removeElementsAfter({ uiRows, useWindow }: DataMap, position: number): void {
+  if (useWindow) return
+  for (let i = position + 1; uiRows[i]?.hasElement(); i++) {
+    const row = uiRows[i]!
+    row.removeElement()
+    if (row.group) askForGroupUpdates(row.group)
+  }
 }
 
 /**

@@ -5,11 +5,14 @@
 import { nextTurn, turnEnded } from '../../../common/turns'
 import { inBackground } from '../../errors/inBackground'
 import { dataMapLists } from '../../values/runtime'
+import { RemElem } from '../../view/remElem'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { whenLoadable } from '../loading/loadable'
 import { pageOfPosition } from '../loading/pageLoading'
 import { releasePages } from '../loading/pageRelease'
+import type { KeptElement } from './keptElements'
+import { removeLeftElements } from './listPaging'
 
 const { none, keyset } = dataMapLists.dataPagingModes
 
@@ -36,6 +39,8 @@ export class ListWindow {
   private largest = 0
   /** The rows that have elements. */
   private shown = new Set<DataRow>()
+  /** Elements of rows that somebody has scrolled out of sight. Others take them. */
+  private readonly free: KeptElement[] = []
   private isLoading = false
   /** All rows have to be loaded in their new order. */
   private isToSort = false
@@ -79,7 +84,7 @@ export class ListWindow {
     this.isToSort = map.uiRows.includes(undefined) && map.getSortConditions().length > 0 && map.canLoadAgain()
   }
 
-  /** A load or sort has changed all rows. */
+  /** The rows have changed. Whoever taps on the page may not know that yet, so no other row takes an element that he sees. */
   refresh(): void {
     const { map } = this
     // When the load has failed, the list has no rows, and still needs them.
@@ -91,16 +96,13 @@ export class ListWindow {
       return { ...widen(left, { least, count }), client }
     })
     map.updateRowCount()
+    for (const row of this.shown) if (!row.inPagination()) row.removeElement()
     this.place()
     this.load()
   }
 
-  /**
-   * All rows are about to change. Their elements stay on the page until the new rows take them, in the order in which screen
-   * readers and the Tab key do. Those that an earlier load hasn't used stay at the end.
-   */
-  reuseElements(): void {
-    this.map.uiRecycleBin.unshift(...[...this.shown].flatMap((row) => asList(row.detachElement())))
+  /** All rows are about to be replaced. */
+  forgetRows(): void {
     this.shown.clear()
   }
 
@@ -110,18 +112,33 @@ export class ListWindow {
     if (map.loadingData || map.isClosed || !map.listBox || this.mustLoadSorted()) return
     const rows = this.rows()
     this.shown = rows
-    const { uiRecycleBin: free } = map
-    for (const row of shown) if (!rows.has(row)) free.push(...asList(row.detachElement()))
+    for (const row of shown) if (!rows.has(row)) this.leave(row)
     for (const row of rows) {
       if (row.hasElement()) {
         moveElement(row)
         continue
       }
-      const cached = free.shift()
-      if (cached) row.attachElement(cached)
+      const kept = map.uiRecycleBin.take(row) ?? (row.element ? undefined : this.free.shift())
+      if (kept) row.attachElement(kept)
       else row.updateElement()
     }
-    for (const { element } of free) if (element.visible) element.visible = false
+    // Rows that are still to come take theirs.
+    const isComplete = [...this.places()].every((position) => map.uiRows[position])
+    if (isComplete) removeLeftElements(map)
+    for (const element of [...map.uiRecycleBin.left, ...this.free.map((kept) => kept.element)])
+      if (element.visible) element.visible = false
+  }
+
+  /** What somebody has entered in a field without a column stays with its row. */
+  private leave(row: DataRow): void {
+    const isTouched = [...(row.map?.values() ?? [])].some((part) => part instanceof RemElem && part.clid)
+    if (isTouched) {
+      row.removeElement()
+      return
+    }
+    const kept = row.detachElement()
+    row.map = undefined
+    if (kept) this.free.push(kept)
   }
 
   /** The rows that are loaded. */
@@ -235,5 +252,3 @@ async function loadPage(map: DataMap, page: number): Promise<void> {
   if (isAlone) await map.load({ page, offset: map.pages.range(page).from })
   else await map.loadPage(page)
 }
-
-const asList = <T>(item: T | undefined): T[] => (item === undefined ? [] : [item])

@@ -642,18 +642,18 @@ test.each([
   const { shops, page } = view
   await shops.load()
   await settled(view)
-  const field =
-    when === 'at another row' ? page.current : (page.list.elements![0] as typeof page.list.row).vote
+  const isForm = when === 'at another row'
+  const field = isForm ? page.current : (page.list.elements![0] as typeof page.list.row).vote
   await change(shops)
-  // The renderer learns of it although the value is the same, and then tells what has been typed before.
+  const sent = await settled(view)
+  // The renderer learns of another record although the value is the same, and then tells what has been typed before.
   const passed = { obj: field.id, id: 'updateElement', cnt: { value: 3, dataTurn: 1 } }
-  expect(await settled(view)).toContainEqual(passed)
+  if (isForm) expect(sent).toContainEqual(passed)
   field.chgProp({ name: 'value', value: '7', dataTurn: 0 })
   const votes = () => shops.uiRows.map((row) => row?.getColumn('Voto'))
-  const isTurned = shops.uiRows[0]?.getColumn('Nome') !== 'shop 000'
-  expect(votes()).toEqual(isTurned ? [3, 3, 7] : [7, 3, 3])
+  expect(votes()).toEqual(isForm ? [7, 3, 3] : [3, 3, 7])
   field.chgProp({ name: 'value', value: '5', dataTurn: 1 })
-  expect(votes()).toEqual(isTurned ? [5, 3, 7] : [7, 5, 3])
+  expect(votes()).toEqual(isForm ? [7, 5, 3] : [3, 3, 5])
   // Over a slow line it comes later still.
   Object.assign(shops, { orderBy: 'Codice', position: 2 })
   await settled(view)
@@ -687,7 +687,8 @@ test.each([
   note.chgProp({ name: 'value', value: 'a', clid: 'me', dataTurn: 0 })
   await change(view)
   await settled(view)
-  receive(0, { obj: vote.id, id: 'chgProp', content: { name: 'value', value: '7', dataTurn: 0 } })
+  receive({ obj: vote.id, id: 'chgProp', content: { name: 'value', value: '7' } })
+  await settled(view)
   const shown = (page.list.elements as (typeof page.list.row)[]).find(
     ({ title }) => title?.innerText === 'shop 000',
   )
@@ -727,10 +728,9 @@ test('what is typed into the last row stays in it when another one has gone mean
   await shops.reload()
   await settled(view)
   for (const { id } of [fields.vote, fields.note])
-    receive(0, { obj: id, id: 'chgProp', content: { name: 'value', value: '7', dataTurn: 0, move: 1 } })
-  const { vote, note } = page.list.elements![1] as typeof page.list.row
+    receive({ obj: id, id: 'chgProp', content: { name: 'value', value: '7' } })
+  const { note } = page.list.elements![1] as typeof page.list.row
   expect([shops.uiRows.map((row) => row?.getColumn('Voto')), note.value]).toEqual([[3, 7], '7'])
-  expect(await settled(view)).toContainEqual(expect.objectContaining({ obj: vote.id, id: 'focus' }))
   await view.close()
 })
 
@@ -746,17 +746,20 @@ test('a screen that closes takes the fields along that had gone with their rows'
   expect(leftFields.size).toBe(0)
 })
 
-test('so does what is typed into a row to which its user has scrolled when the list is sorted', async () => {
+test('what is entered in a row stays in it when that moves behind those that are shown', async () => {
   await insertShops(4)
   const view = await open({ pageSize: 2 })
   const { shops, page } = view
   await shops.load()
-  await scrollToEnd(view)
-  const { vote } = page.list.elements!.at(-2) as typeof page.list.row
+  await settled(view)
+  const { vote, note } = page.list.elements![0] as typeof page.list.row
   shops.orderBy = 'Nome desc'
   await settled(view)
-  receive(0, { obj: vote.id, id: 'chgProp', content: { name: 'value', value: '7', dataTurn: 0 } })
-  expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toEqual([7, 3, 3, 3])
+  for (const { id } of [vote, note])
+    receive({ obj: id, id: 'chgProp', content: { name: 'value', value: '7' } })
+  expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toEqual([3, 3, 3, 7])
+  await scrollToEnd(view)
+  expect((page.list.elements!.at(-2) as typeof page.list.row).note.value).toBe('7')
   await view.close()
 })
 
@@ -768,16 +771,10 @@ test('what is typed while the list is being loaded stays in its row, too', async
   await settled(view)
   const { vote } = page.list.elements![0] as typeof page.list.row
   const loaded = shops.reload({ orderBy: 'Nome desc' })
-  vote.chgProp({ name: 'value', value: '7', dataTurn: 0 })
+  vote.chgProp({ name: 'value', value: '7' })
   await loaded
   await settled(view)
-  expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toEqual([3, 3, 7])
-  // Whoever hasn't typed yet goes on in his row, too.
-  vote.chgProp({ name: 'value', value: 3, dataTurn: 0, isEcho: true, move: 3 })
-  const { vote: present } = page.list.elements![2] as typeof page.list.row
-  expect(await settled(view)).toContainEqual(
-    expect.objectContaining({ obj: present.id, id: 'focus', cnt: { params: [present.dataTurn!.count, 3] } }),
-  )
+  expect([shops.uiRows.map((row) => row?.getColumn('Voto')), vote.value]).toEqual([[3, 3, 7], 7])
   const reloaded = shops.reload()
   page.current.chgProp({ name: 'value', value: '5', dataTurn: page.current.dataTurn!.count })
   await reloaded
@@ -806,12 +803,12 @@ test.each([
     const notes = (): unknown[] =>
       (page.list.elements as (typeof page.list.row)[]).slice(0, 3).map(({ note }) => note.value)
     const { note } = page.list.elements![0] as typeof page.list.row
-    note.chgProp({ name: 'value', value: 'a', clid: 'me', dataTurn: 0 })
+    note.chgProp({ name: 'value', value: 'a', clid: 'me' })
     await change(shops)
     await settled(view)
     expect(notes()).toEqual(['-', '-', 'a'])
     // Its user hadn't left the field yet.
-    note.chgProp({ name: 'value', value: 'ab', clid: 'me', dataTurn: 0 })
+    note.chgProp({ name: 'value', value: 'ab', clid: 'me' })
     expect(notes()).toEqual(['-', '-', 'ab'])
     shops.orderBy = 'Nome'
     await settled(view)
@@ -879,8 +876,9 @@ test('rows come, go and change places without new elements for the others', asyn
   shops.orderBy = 'Nome desc'
   const sorted = await settled(view)
   expect(titles(view)).toEqual([...names.toReversed(), 'first'])
-  expect(sorted.pop()?.id).toBe('recordTurn')
-  expect(sorted.every(({ id }) => id === 'updateElement')).toBe(true)
+  const moves = sorted.filter(({ id }) => id === 'insertBefore')
+  expect(moves).toHaveLength(5)
+  for (const { cnt } of moves) expect(Object.keys((cnt as { child: object }).child)).toEqual(['id'])
   await store.sql(`delete from "Negozio" where "Nome" > 'shop 001'`)
   await shops.reload()
   await settled(view)
@@ -971,9 +969,9 @@ test('a list that its user has put in order stays as he sees it when the app num
   await view.close()
 })
 
-/** Gives the session events of a page that shows the records of that turn. */
-function receive(recordTurn: number, ...events: ClientEvent[]): void {
-  handleEvents(store.session, { sid: '', content: events.map((event) => ({ ...event, recordTurn })) })
+/** Gives the session events of a page. */
+function receive(...content: ClientEvent[]): void {
+  handleEvents(store.session, { sid: '', content })
 }
 
 test.each([
@@ -998,49 +996,25 @@ test.each([
   }
   await shops.load()
   await settled(view)
-  const before = 0
   const { title } = page.list.elements![0] as typeof page.list.row
-  const tap = (turn: number): void =>
-    receive(turn, { obj: title.id, id: 'onClick', content: { target: title.id } })
+  const tap = (): void => receive({ obj: title.id, id: 'onClick', content: { target: title.id } })
   await change(shops)
   // Its new rows aren't on the page yet, and then on their way to it.
-  tap(before)
-  const after = (await settled(view)).findLast(({ id }) => id === 'recordTurn')?.cnt as number
-  tap(before)
-  tap(after)
+  tap()
+  await settled(view)
+  tap()
   expect(tapped).toEqual([
     ['shop 000', true],
     ['shop 000', true],
-    ['shop 002', true],
   ])
   shops.remove(shops.rows.find((row) => row?.getColumn('Nome') === 'shop 000'))
   await settled(view)
-  tap(before)
-  expect(tapped).toHaveLength(3)
+  tap()
+  expect(tapped).toHaveLength(2)
   await view.close()
 })
 
-test('a choice that has begun before its field got another record is for the one that was seen', async () => {
-  await insertShops(2)
-  const view = await open()
-  const { shops, page } = view
-  await shops.load()
-  await settled(view)
-  const { vote, note } = page.list.elements![0] as typeof page.list.row
-  shops.orderBy = 'Nome desc'
-  await settled(view)
-  receive(0, { obj: vote.id, id: 'chgProp', content: { name: 'value', value: '7', dataTurn: 1 } })
-  expect(shops.uiRows.map((row) => row?.getColumn('Voto'))).toEqual([3, 7])
-  expect(await settled(view)).toContainEqual(expect.objectContaining({ obj: vote.id, id: 'updateElement' }))
-  const chosen = { name: 'value', value: 'a', clid: 'me', dataTurn: 1 }
-  receive(0, { obj: note.id, id: 'chgProp', content: chosen })
-  shops.orderBy = 'Nome'
-  await settled(view)
-  expect(note.value).toBe('a')
-  await view.close()
-})
-
-test('groups, switches and handles too are for the record that was seen, or are put right on the page', async () => {
+test('groups, switches and handles too are for the record that was seen', async () => {
   const view = createView(Tasks, store.session)
   const { list, tasks } = view
   const opened: unknown[] = []
@@ -1052,33 +1026,22 @@ test('groups, switches and handles too are for the record that was seen, or are 
     return store.sent()
   }
   await shown()
-  const before = 0
   const [day, row, next] = list.elements as (typeof list.row)[]
   tasks.orderBy = 'Posto desc'
   tasks.groupBy = 'Giorno desc'
-  const { id: obj } = row!.done
-  // Whatever the page has shown meanwhile was for the row before.
-  const put = { checked: null, dataTurn: 1 }
-  expect(await shown()).toContainEqual({ obj, id: 'updateElement', cnt: put })
-  const change = { name: 'checked', value: true, clid: 'c1', edit: 1, dataTurn: 0 }
-  receive(before, { obj: day!.id, id: 'onClick' }, { obj, id: 'chgProp', content: change })
+  await shown()
+  const change = { name: 'checked', value: true, clid: 'c1', edit: 1 }
+  receive({ obj: day!.id, id: 'onClick' }, { obj: row!.done.id, id: 'chgProp', content: change })
   expect(opened).toEqual(['Fri'])
+  const names = (): unknown[] => tasks.uiRows.map((task) => task?.getColumn('Nome'))
   const baked = (list.elements as (typeof list.row)[]).find(({ title }) => title?.innerText === 'bake')!
-  expect([baked === row, baked.done.checked, row!.done.checked]).toEqual([false, true, undefined])
-  const sent = await shown()
-  expect(sent).toContainEqual({
-    obj: baked.done.id,
-    id: 'updateElement',
-    cnt: { checked: true, dataTurn: 1 },
-  })
-  const order = [...list.elements!]
-  receive(before, { obj: next!.handle.id, id: 'onReorder', content: { nextElementID: row!.id } })
-  expect(list.elements).toEqual(order)
-  expect(await shown()).toMatchObject([{ id: 'insertBefore', cnt: { child: { id: next!.id } } }])
+  expect([baked.done.checked, names()]).toEqual([true, ['count', 'sell', 'clean', 'bake']])
+  receive({ obj: row!.handle.id, id: 'onReorder', content: { nextElementID: next!.id } })
+  expect(names()).toEqual(['count', 'sell', 'bake', 'clean'])
   await view.close()
 })
 
-test('a drop is for the record that was taken, though the list has changed meanwhile, on the place that is seen now', async () => {
+test('a drop is for the record that was taken, though the list has changed meanwhile', async () => {
   const view = createView(Tasks, store.session)
   const { list, tasks, gestures } = view
   view.show()
@@ -1094,12 +1057,9 @@ test('a drop is for the record that was taken, though the list has changed meanw
     const nameOf = (id: string) => rows().find((row) => row.id === id)?.title.innerText
     dropped.push(nameOf(draggedElementId), nameOf(dropzoneId))
   }
-  const shown = clean!.title.innerText
   const content = { draggedElementId: baked!.id, dropzoneId: clean!.id }
-  receive(99, { obj: gestures.id, id: 'onDrop', content, heldTurn: 0 })
-  expect(dropped).toEqual(['bake', shown])
-  // What shows another record by now doesn't stay where it was dropped.
-  expect(await store.sent()).toMatchObject([{ obj: gestures.id, id: 'undoMovement' }])
+  receive({ obj: gestures.id, id: 'onDrop', content })
+  expect(dropped).toEqual(['bake', 'clean'])
   await view.close()
 })
 
@@ -1288,8 +1248,11 @@ test('each row of a list can hold a list of its own', async () => {
   await show([1, 'b', 'z'], [2, 'b'], [3, 'd'])
   await store.sql('delete from "Negozio" where "Voto" = 2')
   await view.groups.reload()
-  // The shops of the group that has gone don't wait under the next one until its own are loaded.
-  expect(shownGroups(view).map((group) => (group as unknown[]).length)).toEqual([3, 1])
+  // Each group shows its own shops until they are loaded again.
+  expect(shownGroups(view)).toEqual([
+    [1, 'b', 'z'],
+    [3, 'd'],
+  ])
   await show([1, 'a', 'c'], [3, 'd'])
   await view.close()
   view.show()

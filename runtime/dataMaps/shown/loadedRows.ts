@@ -3,7 +3,7 @@
 import { nextTurn } from '../../../common/turns'
 import type { DataMap } from '../dataMap'
 import type { FormerRows } from '../loading/replacedRows'
-import { removeUnusedElements, takeElements } from './listPaging'
+import { removeUnusedElements, takePlaces } from './listPaging'
 
 export function startAutoload(map: DataMap): void {
   map.needReload = map.autoLoad
@@ -52,7 +52,7 @@ export function setAside(map: DataMap): FormerRows {
       map.isInLoadOrder = isInLoadOrder
       bringPagesBack()
       for (const row of rows) if (row) map.rowMaps.add(row)
-      takeElements(map)
+      takePlaces(map)
       if (map.loadingData) return
       removeUnusedElements(map)
       showChange(map)

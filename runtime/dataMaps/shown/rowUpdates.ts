@@ -4,16 +4,15 @@ import { nextTurn } from '../../../common/turns'
 import { toError } from '../../errors/exceptions'
 import { inBackground } from '../../errors/inBackground'
 import type { RemElem } from '../../view/remElem'
-import { showRecord } from '../../view/seenRecords'
 import type { DataColumn } from '../dataColumn'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { removeEmptyGroups, updateFooterElements, updateHeaderElements } from '../groups/groupElements'
 import { moveElement } from './listWindow'
-import { placeElement, removeElementsAfter } from './placement'
+import { passElement } from './lateEdits'
+import { removeElementsAfter } from './listPaging'
+import { placeElements } from './rowOrder'
 import { writeValue } from './shownValue'
-import { showOwnFields } from './ownFields'
-import { isSameRecord, passElement, showTurn } from './passedElements'
 import { addToSlices } from './updateSlices'
 import type { Slice, SlicedWork } from './updateSlices'
 
@@ -22,6 +21,8 @@ export class RowUpdates implements SlicedWork {
   /** How many calls of `onRowComposition` are still running. */
   private composing = 0
   private isNoticeAsked = false
+  /** From this position on, elements may still be missing on the page or stand in another order. */
+  private disorderFrom = Infinity
 
   constructor(private readonly map: DataMap) {}
 
@@ -38,12 +39,8 @@ export class RowUpdates implements SlicedWork {
     addToSlices(this.map.app, this)
   }
 
-  /** Somebody needs the row's element as it is about to be. */
-  showAtOnce(row: DataRow): void {
-    const { parent } = this.map
-    // The element stands in that of the row around it.
-    if (parent) parent.datamap?.rowUpdates.showAtOnce(parent)
-    if (!hasNoPlace(this.map) && this.waiting.delete(row)) this.update(row)
+  noteDisorder(from = 0): void {
+    this.disorderFrom = Math.min(this.disorderFrom, from)
   }
 
   cancel(row: DataRow): void {
@@ -86,6 +83,10 @@ export class RowUpdates implements SlicedWork {
       slice.countRow()
       if (slice.isOver) break
     }
+    if (this.disorderFrom < Infinity) {
+      placeElements(this.map, this.disorderFrom)
+      this.disorderFrom = Infinity
+    }
     if (this.waiting.size > 0) return true
     if (this.map.pageSize > 0) removeEmptyGroups(this.map.groups)
     return false
@@ -114,13 +115,13 @@ export class RowUpdates implements SlicedWork {
     if (isNew && (map.template || !row.map)) row.createElement()
     showErrors(row)
     for (const column of map.schema?.columns.values() ?? []) showColumn(row, column)
-    if (row.element) {
-      showOwnFields(row)
-      this.compose(row, row.element)
-      showRecord(row.element)
-    }
-    if (isNew && row.hasElement()) placeElement(map, row)
-    else if (map.useWindow && row.hasElement()) moveElement(row)
+    const { element } = row
+    if (!element) return
+    this.compose(row, element)
+    if (!row.hasElement()) return
+    if (map.useWindow) moveElement(row)
+    if (isNew && map.useWindow) map.listBox?.appendChild(element)
+    else if (isNew) this.noteDisorder(row.position)
   }
 
   /**
@@ -130,17 +131,13 @@ export class RowUpdates implements SlicedWork {
   private compose(row: DataRow, element: RemElem): void {
     const { map } = this
     if (!map.onRowComposition) return
-    const { uiProps } = row
     inBackground(map.app, async () => {
-      uiProps.composing = (uiProps.composing ?? 0) + 1
       this.composing++
       try {
         const running = map.onRowComposition?.(row, element)
         if (running instanceof Promise) await running
       } finally {
-        uiProps.composing--
         this.composing--
-        if (uiProps.composing === 0 && !row.hasElement()) row.element = undefined
         this.noteEnd()
       }
     })
@@ -179,9 +176,8 @@ function showColumn(row: DataRow, column: DataColumn): void {
     const former = element.dataRow as DataRow | null
     if (former !== row) {
       element.setDataRow(row)
-      if (former && !isSameRecord(row, former)) passElement(element, target.property, former)
+      passElement(element, target.property, row, former)
     }
-    showTurn(element, target.property)
     writeValue(row, column, target)
     if (element.errorText || error) element.errorText = error
   }

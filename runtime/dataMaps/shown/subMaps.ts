@@ -7,8 +7,7 @@ import type { View } from '../../view/view'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { removeGroupElements } from '../groups/groupElements'
-import { removeFreeElements } from './freeElements'
-import type { CachedElement } from './rowElement'
+import { KeptElements, showInElement } from './keptElements'
 
 /** Members that each map has for itself. Copies share everything else, hooks included. */
 const OWN_STATE: ReadonlySet<string> = new Set([
@@ -79,24 +78,23 @@ export function cloneChildsForRow(map: DataMap, row: DataRow, lists?: ListElemen
   row.subDataMaps ??= subMapsOf(map).map((source) => copyForRow(map, source, row))
   for (const copy of row.subDataMaps) {
     placeList(map, copy, row)
-    copy.uiRecycleBin = [...(lists?.get(copy.template) ?? [])]
-    for (const inner of copy.uiRows) {
-      const cached = inner && copy.takeCachedElement(inner)
-      if (cached) inner.attachElement(cached)
-      else inner?.updateElement()
-    }
+    copy.uiRecycleBin = lists?.get(copy.template) ?? copy.uiRecycleBin
+    copy.rowUpdates.noteDisorder()
+    for (const inner of copy.uiRows) if (inner) showInElement(copy, inner)
   }
 }
 
-/** Elements in the lists inside a row, by the template of the list. They stay in the row's element when another row takes that. */
-export type ListElements = ReadonlyMap<RemElem | undefined, readonly CachedElement[]>
+/** Elements in the lists inside a row, by the template of the list. They stay in the row's element when a load replaces the row. */
+export type ListElements = ReadonlyMap<RemElem | undefined, KeptElements>
 
 export function detachLists({ subDataMaps = [] }: DataRow): ListElements {
   return new Map(
     subDataMaps.map((map) => {
       if (map.useWindow || map.groups.length > 0) removeElements(map)
       else map.reuseElements()
-      return [map.template, map.uiRecycleBin.splice(0)]
+      const { uiRecycleBin: kept } = map
+      map.uiRecycleBin = new KeptElements()
+      return [map.template, kept]
     }),
   )
 }
@@ -106,14 +104,9 @@ function removeElements(map: DataMap): void {
   for (const group of map.groups) removeGroupElements(group)
 }
 
-/**
- * The lists inside the row have their rows, but for those that load them by themselves. Until then these show what they did,
- * unless that belongs to another record. `isSame`: whether the row's element has shown its record before.
- */
-export function removeUnusedInside({ subDataMaps = [] }: DataRow, isSame = true): void {
-  for (const map of subDataMaps)
-    if (!map.needReload && !map.loadingData) map.removeUnusedElements()
-    else if (!isSame) removeFreeElements(map)
+/** The lists inside the row have their rows, but for those that load them by themselves. Until then these show what they did. */
+export function removeUnusedInside({ subDataMaps = [] }: DataRow): void {
+  for (const map of subDataMaps) if (!map.needReload && !map.loadingData) map.removeUnusedElements()
 }
 
 /** A recursive list also stands inside its own rows. */

@@ -5,7 +5,8 @@ import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { putInto } from '../rows/rowList'
 import type { AddOptions } from '../rows/rowList'
-import { removeElementsAfter } from './placement'
+import { showInElement } from './keptElements'
+import { removeElementsAfter } from './listPaging'
 
 export function showRow(map: DataMap, row: DataRow, { position, hasPlace }: AddOptions = {}): void {
   const { uiRows, row: current } = map
@@ -13,10 +14,7 @@ export function showRow(map: DataMap, row: DataRow, { position, hasPlace }: AddO
   putInto(uiRows, row, place, hasPlace)
   row.uiProps.lastPosition = place
   if (!map.useWindow) map.rowGroups.add(row)
-  // Free elements are on the screen, after those of the present rows and in their own order.
-  const cached = uiRows.at(-1) === row ? map.takeCachedElement(row) : undefined
-  if (cached) row.attachElement(cached)
-  else row.updateElement()
+  showInElement(map, row)
   if (map.loadingData) return
   if (!row.inPagination()) removeElementsAfter(map, row.position)
   map.updateMoreRows()

@@ -1,0 +1,68 @@
+// The elements of a list whose rows a load replaces. They stay on the page, and pass to the rows that bring the same records
+// again.
+
+import type { RemElem } from '../../view/remElem'
+import type { CloneMap } from '../../view/treeNode'
+import type { DataMap } from '../dataMap'
+import type { DataRow } from '../dataRow'
+import type { ListElements } from './subMaps'
+
+/** An element with what belongs to it. */
+export interface KeptElement {
+  element: RemElem
+  map: CloneMap
+  lists: ListElements
+}
+
+export class KeptElements {
+  private readonly byRecord = new Map<unknown, KeptElement[]>()
+
+  add(row: DataRow, kept: KeptElement): void {
+    const key = recordKey(row)
+    const others = this.byRecord.get(key)
+    if (others) others.push(kept)
+    else this.byRecord.set(key, [kept])
+  }
+
+  /** The element of the row's record. */
+  take(row: DataRow): KeptElement | undefined {
+    return this.byRecord.size > 0 ? this.byRecord.get(recordKey(row))?.shift() : undefined
+  }
+
+  /** Those that no row has taken. */
+  get left(): RemElem[] {
+    return [...this.byRecord.values()].flat().map(({ element }) => element)
+  }
+
+  clear(): void {
+    this.byRecord.clear()
+  }
+}
+
+/** In window mode, the window decides. */
+export function showInElement(map: DataMap, row: DataRow): void {
+  const kept = map.useWindow || row.element ? undefined : map.uiRecycleBin.take(row)
+  if (kept) row.attachElement(kept)
+  else row.updateElement()
+}
+
+export function isSameRecord(row: DataRow, other: DataRow): boolean {
+  if (row === other) return true
+  const [around, otherAround] = [row.datamap?.parent, other.datamap?.parent]
+  if (around && otherAround && !isSameRecord(around, otherAround)) return false
+  // Nobody can tell records without keys apart that have the same values, unless the list has both.
+  const { rows = [] } = row.datamap ?? {}
+  return recordKey(row) === recordKey(other) && !(rows.includes(row) && rows.includes(other))
+}
+
+/** The same for all rows that show the record. */
+function recordKey(row: DataRow): unknown {
+  const columns = [...(row.getSchema()?.columns.values() ?? [])]
+  const keys = columns.filter(({ pk }) => pk)
+  const values = (keys.length > 0 ? keys : columns).map(({ name }) => row.getColumn(name) ?? null)
+  // New rows may have no keys yet.
+  if (keys.length > 0 && values.includes(null)) return row.intProps
+  return JSON.stringify(values, (_name, value: unknown) =>
+    typeof value === 'bigint' ? String(value) : value,
+  )
+}
