@@ -251,17 +251,3 @@ test('the app style wins over library sheets, and a new one takes its place', as
   })
   expect(colors).toEqual(['rgb(1, 1, 1)', 'rgb(3, 3, 3)', { darkMode: 'true' }, 2])
 })
-
-test('events of elements tell which records the page shows', async () => {
-  const page = await openRendererPage(browser)
-  const turns = await page.evaluate(() => {
-    const { client, run, sent } = kit.startClient()
-    const tell = (): void => client.mainFrame.sendEvents([{ obj: 'a', id: 'onClick' }, { id: 'onResize' }])
-    sent.length = 0
-    tell()
-    run([{ id: 'recordTurn', cnt: 0 }])
-    tell()
-    return sent.map(({ recordTurn }) => recordTurn)
-  })
-  expect(turns).toEqual([undefined, undefined, 0, undefined])
-})

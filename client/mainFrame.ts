@@ -103,7 +103,6 @@ export class MainFrame {
   sendEvents(events: ClientEvent[]): void {
     const { client } = this
     if (this.startUp.takesAnswer(events)) return
-    for (const event of events) if (event.obj) this.taps.nameTurn(event)
     if (client.logcmd) for (const event of events) console.log('<--', event.id, loggedContent(client, event))
     if (client.proxy) client.proxy.send(this, events)
     else console.warn('no proxy set')

@@ -34,10 +34,6 @@ export interface ClientEvent {
   bc?: boolean
   /** False: no trace warning when the session refuses the event. */
   warn?: boolean
-  /** How often the lists had passed elements from record to record, as far as the page showed it. */
-  recordTurn?: number
-  /** The same when its user began to drag or resize what the event tells of. */
-  heldTurn?: number | undefined
   /** Routing of records that come from the native shell. */
   source?: string
   destination?: string
@@ -101,20 +97,9 @@ export interface PropertyChange {
   edit?: number
   /** The app has set the value itself, and may have set another one since. */
   isEcho?: boolean
-  /** How often the element had passed from one record to another when its user changed it. */
+  /** How often the form had gone on to another record when its user changed it. */
   dataTurn?: number
-  /**
-   * The field has just got another record, and its user was still in it. The app brings him to his record and gives the number back. As
-   * an echo, he hasn't typed anything.
-   */
-  move?: number | undefined
 }
-
-/**
- * Elements pass from record to record. Of so many times, renderer and app know what was shown before: over a slow line, and while
- * somebody types, an event can come many of them late.
- */
-export const REMEMBERED_TURNS = 20
 
 /** Tells a renderer which of its edits the app has replaced by another value. */
 export interface ReplacedEdit {

@@ -2,7 +2,6 @@
 // Otherwise he would begin again at the top of the page.
 
 import { FIRST_LOOK } from '../firstLook/firstLook'
-import { presentMove } from '../input/keptPlace'
 import { isShown } from './shown'
 
 /** What people press. In a field, a phone would open its keyboard. */
@@ -20,9 +19,6 @@ export function holdFocus(root: HTMLElement): () => void {
     const { activeElement } = document
     const isLost = activeElement === focused || activeElement === document.body
     if (places.length === 0 || !isLost || isShown(focused!)) return
-    // The app brings whoever was in a field of a list to his record, unless the list has gone, too.
-    const hasList = places.some(([parent]) => parent.matches('[data-rows]') && isShown(parent))
-    if (hasList && presentMove() !== undefined) return
     for (const [parent, at] of places.filter(([parent]) => isShown(parent))) {
       const nodes = [...parent.children]
       const next = [...nodes.slice(at), ...nodes.slice(0, at).reverse()].flatMap(pressedIn).find(isShown)

@@ -83,7 +83,6 @@ const COMMANDS = {
   terminate: (frame: MainFrame, content?: { skipClose?: boolean }) => terminate(frame, content?.skipClose),
   loadBrokenPictures,
   reload: reloadPage,
-  recordTurn: (frame: MainFrame, turn: number) => frame.taps.takeTurn(turn),
   postMessage,
   historyPush,
   ...(typeof HAS_FIRST_LOOK === 'undefined' || HAS_FIRST_LOOK ? { endFirstLook } : {}),

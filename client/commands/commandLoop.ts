@@ -12,7 +12,6 @@ import type { ClientObject } from './clientObject'
 import { CommandCache } from './commandCache'
 import { ComingWidget } from '../element/comingWidget'
 import { Element } from '../element/element'
-import { UnbrokenTyping } from '../input/unbrokenTyping'
 import { loggedArgument } from './masking'
 import { expandCommand } from './nameExpansion'
 import { postToPreview } from '../session/preview'
@@ -24,29 +23,21 @@ const CLOCK_INTERVAL = 16
 
 export class CommandLoop {
   readonly cache = new CommandCache()
-  private readonly typing: UnbrokenTyping
   /** The number of frames in which commands have run. Only the debug log needs it. */
   private frames = 0
   private frame: number | undefined
 
   constructor(private readonly client: Client) {
-    this.typing = new UnbrokenTyping(client, (commands) => this.take(commands))
     // A hidden page gets no frames, so the loop starts again when the page is shown.
     document.addEventListener('visibilitychange', () => this.goOn())
   }
 
   /** Takes a list of commands. They run at once until the app has started, and later with the next frame. */
   add(list: readonly ClientCommand[]): void {
-    const commands = this.client.isOffline() ? list : list.map(expandCommand)
-    const last = commands.at(-1)
-    if (last?.id === 'terminate' && !last.obj) {
-      this.typing.release()
-      this.take([last])
-    } else if (!this.typing.holdsBack(commands)) this.take(commands)
-  }
-
-  private take(commands: readonly ClientCommand[]): void {
     const { client, cache } = this
+    const expanded = client.isOffline() ? list : list.map(expandCommand)
+    const last = expanded.at(-1)
+    const commands = last?.id === 'terminate' && !last.obj ? [last] : expanded
     if (!client.mainFrame.requirements.paused) cache.purge(commands)
     cache.add(commands)
     if (client.mainFrame.appStarted && !document.hidden && !client.mainFrame.isEditing()) this.goOn()
@@ -88,8 +79,6 @@ export class CommandLoop {
       requirements.forgetFailed()
       // The tree may be half-built here, and must not be painted.
       if (command.id === 'insertBefore' || command.id === 'removeChild') mayStop = false
-      // What the page shows and what it says of that belong together.
-      if (cache.next?.id === 'recordTurn') continue
       // Reading the clock takes as long as a small update does.
       updates = command.id === 'updateElement' ? updates + 1 : 0
       if (mayStop && updates % CLOCK_INTERVAL === 0 && performance.now() - start > SLICE) break

@@ -87,10 +87,8 @@ export abstract class Element implements ClientObject {
   rownum: number | undefined
   /** The number of all rows, in a list that only shows some of them. */
   rowCount: number | undefined
-  /** How often the element has passed from one record to another. */
+  /** How often the form around it has gone on to another record. */
   dataTurn?: number
-  /** The app counts that. It doesn't for fields in the heading of a group. */
-  namesRecord?: boolean
   /** What the user has entered, by property: whether the page still shows that. */
   entered: Map<string, boolean> | undefined
   errorMessage: string | undefined

@@ -44,13 +44,7 @@ export const elementProperties = withShortNames([
   ['ds', ignore],
   ['clid', ignore],
   ['replaced', ignore],
-  [
-    'dataTurn',
-    (element, value: number) => {
-      element.dataTurn = value
-      element.namesRecord = true
-    },
-  ],
+  ['dataTurn', (element, value: number) => (element.dataTurn = value)],
   ['visible', visibility],
   ['animations', animationList],
   ['pid', ignore],

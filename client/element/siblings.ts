@@ -20,7 +20,7 @@ export function placeChild(
   const next = firstNode(children, position + 1)
   if (next) placeNodes(child.rootNodes(), next)
   // Those of a new child are at the end already.
-  else if (from >= 0 && from < position)
+  else if (from >= 0 && from < position && !goAround(child.rootNodes(), null))
     moveNodes(() => child.rootNodes().forEach((node) => parent.appendChildObject(child, node)))
   if ((sibling >= 0 || from >= 0) && 'onPositionChildObject' in parent) parent.onPositionChildObject(position)
   return child
@@ -36,7 +36,19 @@ function withEntryId({ id, child }: InsertEntry): ElementDescription | ViewDescr
 }
 
 function placeNodes(nodes: readonly HTMLElement[], next: HTMLElement): void {
-  if (next.isConnected && nodes.at(-1)?.nextSibling !== next) moveNodes(() => next.before(...nodes))
+  if (next.isConnected && nodes.at(-1)?.nextSibling !== next && !goAround(nodes, next))
+    moveNodes(() => next.before(...nodes))
+}
+
+/** Whoever is in a row types on there, also half a date: what stands between the row and its new place moves instead. */
+function goAround([node]: readonly HTMLElement[], next: ChildNode | null): boolean {
+  if (!node?.contains(document.activeElement) || (next && node.parentNode !== next.parentNode)) return false
+  const siblings = [...node.parentNode!.childNodes]
+  const from = siblings.indexOf(node)
+  const to = next ? siblings.indexOf(next) : siblings.length
+  if (from < to) node.before(...siblings.slice(from + 1, to))
+  else node.after(...siblings.slice(to, from))
+  return true
 }
 
 /**

@@ -38,7 +38,6 @@ export function onDrag(client: Client, node: HTMLElement, handler: DragHandler):
   let from: Point | undefined
   let isDragging = false
   let track: Point[] = []
-  let tell = client.mainFrame.taps.keepSight()
 
   const dragAt = (point: Point, event: Event): Drag => {
     track = [...track.filter(({ time }) => point.time - time < SPEED_TIME), point]
@@ -67,7 +66,6 @@ export function onDrag(client: Client, node: HTMLElement, handler: DragHandler):
         return
       }
       isDragging = true
-      tell = client.mainFrame.taps.keepSight()
     }
     // Otherwise the page would scroll under the finger, too, or take the release for a tap.
     if (event.cancelable && event.type === 'touchmove') event.preventDefault()
@@ -79,10 +77,7 @@ export function onDrag(client: Client, node: HTMLElement, handler: DragHandler):
     const last = track.at(-1)
     // Whoever has held still at the end hasn't tapped, either.
     if (isDragging) client.mainFrame.preventClick()
-    if (isDragging && last) {
-      const drag = dragAt(pointOf(event) ?? { ...last, time: event.timeStamp }, event)
-      tell(() => handler.end(drag))
-    }
+    if (isDragging && last) handler.end(dragAt(pointOf(event) ?? { ...last, time: event.timeStamp }, event))
     from = undefined
     isDragging = false
   }

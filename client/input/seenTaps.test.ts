@@ -101,31 +101,31 @@ test('a tap on a button that all rows have does nothing or is for the record tha
   const openList = async (): Promise<Page> => {
     const children = [row('first'), row('second')]
     const page = await openMobileWidgets(browser, [{ class: 'Container', id: 'box', position: 0, children }])
-    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 1 }]))
     await page.waitForTimeout(500)
     return page
   }
-  const turns = (page: Page): Promise<unknown[]> =>
-    page.evaluate(() => fixture.sent.flatMap(({ id, recordTurn }) => (id === 'onClick' ? [recordTurn] : [])))
   const [page, heard] = await quickly(300, openList, async (page) => {
-    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 2 }]))
+    // The list is sorted.
+    await page.evaluate(() =>
+      fixture.run([{ obj: 'box', id: 'insertBefore', cnt: { child: { id: 'first' } } }]),
+    )
     await tap(page)
-    return turns(page)
+    return told(page)
   })
-  expect(heard).toEqual([1])
+  expect(heard).toEqual(['firstDrop onClick'])
   await page.waitForTimeout(800)
   await tap(page)
-  expect(await turns(page)).toEqual([1, 2])
+  expect(await told(page)).toEqual(['secondDrop onClick'])
   const [other, taken] = await quickly(300, openList, async (page) => {
     await page.evaluate(() => fixture.run([{ obj: 'box', id: 'removeChild', cnt: { id: 'first' } }]))
     await tap(page)
-    return turns(page)
+    return told(page)
   })
   expect(taken).toEqual([])
   // Whoever taps on expects the second row there.
   await other.waitForTimeout(300)
   await tap(other)
-  expect(await turns(other)).toEqual([1])
+  expect(await told(other)).toEqual(['secondDrop onClick'])
 })
 
 test.each([
@@ -151,31 +151,6 @@ test.each([
     return told(page)
   })
   expect(heard).toEqual(['first', 'second', ...more].map((id) => `${id}Drop onClick`))
-})
-
-test('a key, or an answer in a box, is for the record that was seen when it was pressed or when the box opened', async () => {
-  const select = { class: 'IonSelect', id: 'kind', list: [{ v: 'a', n: 'Pane' }] }
-  const openRow = async (): Promise<Page> => {
-    const page = await openMobileWidgets(browser, [button('next', '×'), select])
-    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 1 }]))
-    await page.waitForTimeout(500)
-    return page
-  }
-  const turns = (page: Page): Promise<unknown[]> =>
-    page.evaluate(() => fixture.sent.splice(0).flatMap(({ obj, recordTurn }) => (obj ? [recordTurn] : [])))
-  const [page, pressed] = await quickly(300, openRow, async (page) => {
-    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 2 }]))
-    await page.getByRole('button', { name: '×' }).press('Enter')
-    return turns(page)
-  })
-  expect(pressed).toEqual([1])
-  await page.locator('#kind-button').click()
-  await page.getByRole('radio').waitFor()
-  await turns(page)
-  await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 3 }]))
-  await page.getByRole('radio').click()
-  await page.getByRole('button', { name: 'Ok' }).click()
-  expect(new Set(await turns(page))).toEqual(new Set([2]))
 })
 
 test('a tap on a card counts while a clock runs on it, and so does the next one', async () => {
@@ -225,39 +200,4 @@ test('whoever taps on and on is heard at last', async () => {
       { interval: 400 },
     )
     .toEqual(['next onClick'])
-})
-
-test.each([
-  ['a row, which names it by a turn of its own', { dataTurn: 0 }, undefined],
-  ['the heading of a group', {}, 2],
-])('Enter at the end of a text leaves that with its record: in %s', async (_, properties, turn) => {
-  const openField = async (): Promise<Page> => {
-    const page = await openMobileWidgets(browser, [{ class: 'Input', id: 'name', ...properties }])
-    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 1 }]))
-    await page.waitForTimeout(500)
-    return page
-  }
-  const [, turns] = await quickly(300, openField, async (page) => {
-    await page.evaluate(() => fixture.run([{ id: 'recordTurn', cnt: 2 }]))
-    await page.locator('#name').focus()
-    for (const key of ['a', 'Enter']) await page.keyboard.press(key)
-    return page.evaluate(() =>
-      fixture.sent.flatMap(({ id, recordTurn }) => (id === 'chgProp' ? [recordTurn] : [])),
-    )
-  })
-  expect(turns).toEqual([turn, turn])
-})
-
-test('what is typed right after a tap is for the record that the field shows', async () => {
-  const page = await openMobileWidgets(browser, [{ class: 'Input', id: 'name', dataTurn: 0 }])
-  const turns = await page.evaluate(() => {
-    fixture.run([{ id: 'recordTurn', cnt: 1 }])
-    const field = document.querySelector('input')!
-    field.click()
-    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }))
-    field.value = 'a'
-    field.dispatchEvent(new Event('change'))
-    return fixture.sent.flatMap(({ id, recordTurn }) => (id === 'chgProp' ? [recordTurn] : []))
-  })
-  expect(turns).toEqual([undefined, undefined])
 })

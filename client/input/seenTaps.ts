@@ -2,8 +2,6 @@
 // Meanwhile another button may have come under the finger, or the same one may have got another meaning. Such a tap does
 // nothing.
 
-import { REMEMBERED_TURNS } from '../../common/protocol'
-import type { ClientEvent } from '../../common/protocol'
 import type { Client } from '../client'
 
 /** Milliseconds from the decision to the tap. */
@@ -75,17 +73,8 @@ export class SeenTaps {
   private readonly tappedRows = new Set<Element>()
   /** When the finger of the next tap has come down. */
   private touchedAt: number | undefined
-  /** The last turns in which rows have got other records, with the times when the page showed them. */
-  private turns: { readonly time: number; readonly turn: number }[] = []
-  /** The turn that the user had seen before he tapped, while the page tells of his tap. */
-  private seenTurn: number | undefined
   /** When boxes have opened over the page. */
   private readonly surprises = new WeakMap<Element, number>()
-  /** Those that ask for something, and answer for what is below them. */
-  private readonly questions = new WeakSet<Element>()
-
-  /** What the rows showed when somebody last began to drag or resize an element. */
-  heldTurn: number | undefined
 
   constructor(private readonly client: Client) {}
 
@@ -124,42 +113,9 @@ export class SeenTaps {
     this.looks = [...this.looks.filter((look) => time - look.time < READING + DECISION), { time, things }]
   }
 
-  /** A field in a row says itself which record has been typed into: it hears of the next one before the page does. */
-  nameTurn(event: ClientEvent): void {
-    const element = this.client.eleMap.get(event.obj ?? '')
-    const isNamed = event.id === 'chgProp' && element && 'namesRecord' in element && element.namesRecord
-    const turn = isNamed ? this.seenTurn : this.recordTurn
-    if (turn !== undefined) event.recordTurn = turn
-  }
-
-  /** Which records the rows show for whoever has caused what the page is about to tell. */
-  get recordTurn(): number | undefined {
-    return this.seenTurn ?? this.turns.at(-1)?.turn
-  }
-
-  /**
-   * For a drag, which takes its time. What the page tells within the function that comes back is for the records that the rows
-   * show now.
-   */
-  keepSight(): (tell: () => void) => void {
-    const turn = this.turns.at(-1)?.turn
-    return (tell) => {
-      const { seenTurn } = this
-      this.seenTurn = turn
-      tell()
-      this.seenTurn = seenTurn
-    }
-  }
-
-  /** The rows show other records now. */
-  takeTurn(turn: number): void {
-    this.turns = [...this.turns.slice(-REMEMBERED_TURNS), { time: performance.now(), turn }]
-  }
-
-  /** `node`: it opens over what the user may be tapping. `box`: the part of it that he will see. `isScreen`: it has rows itself. */
-  noteSurprise(node: HTMLElement, box: HTMLElement, isScreen = false): void {
+  /** `node`: it opens over what the user may be tapping. `box`: the part of it that he will see. */
+  noteSurprise(node: HTMLElement, box: HTMLElement): void {
     this.surprises.set(node, performance.now())
-    if (!isScreen) this.questions.add(node)
     // The pointer shows that nothing can be pressed yet.
     box.style.pointerEvents = 'none'
     setTimeout(() => (box.style.pointerEvents = ''), DECISION)
@@ -169,7 +125,7 @@ export class SeenTaps {
     const { clientX: x, clientY: y, timeStamp: time, target } = event
     if (!this.isOwn(target)) return true
     // Those of keys and screen readers have no place, and keys have been checked already.
-    if (!x && !y) return this.isForSeen(target, time - DECISION)
+    if (!x && !y) return true
     const [place, thing] = [{ x, y }, target.closest(THING)]
     const isSeries = (earlier: Place | undefined): boolean => {
       if (!earlier) return false
@@ -194,10 +150,15 @@ export class SeenTaps {
       this.hasSeen(place, press, touchedAt - DECISION) &&
       this.hasRead(place, thing, touchedAt - READING)
     ) {
-      // His next tap may well be meant for the row that has come.
-      if (!this.hasSeenRow(place, row, sawRowAt)) return false
+      const seen = this.rowThingsAt(place, sawRowAt)
+      if (row && seen.length > 0 && !seen.some((one) => one.row === row)) {
+        // A list that was sorted still has the row that he means. Otherwise his next tap may well be for the one that has come.
+        const { node } = seen.at(-1)!
+        if (node instanceof HTMLElement && node.isConnected) node.click()
+        return false
+      }
       if (row) this.tappedRows.add(row)
-      return this.isForSeen(target, sawRowAt)
+      return true
     }
     // His next tap still means what he has seen, and that isn't there any more.
     this.last = { ...press, sign: GONE }
@@ -205,28 +166,14 @@ export class SeenTaps {
   }
 
   private isKeyMeant({ key, target, timeStamp: time }: KeyboardEvent): boolean {
-    // A busy page takes a tap and all that is typed after it at once.
-    this.seenTurn = undefined
     if (!this.isOwn(target)) return true
     if (PRESSES.has(key)) {
       const node = target.closest(THING)
       const press = { place: undefined, time, node, sign: signOf(node) }
-      const isMeant = this.isSameAsBefore(press, (earlier) => earlier === undefined)
-      // Whoever types has come here with his record.
-      return isMeant && (target.matches(':read-write') || this.isForSeen(target, time - DECISION))
+      return this.isSameAsBefore(press, (earlier) => earlier === undefined)
     }
     // He has moved on.
     this.last = undefined
-    return true
-  }
-
-  /** What the page tells of it is for the records that its user had seen by then, or when a question about them has opened. */
-  private isForSeen(target: Element, decidedAt: number): true {
-    let seenAt = decidedAt
-    for (let node: Element | null = target; node; node = node.parentElement)
-      if (this.questions.has(node)) seenAt = Math.min(seenAt, this.surprises.get(node)!)
-    this.seenTurn = (this.turns.findLast((shown) => shown.time < seenAt) ?? this.turns[0])?.turn
-    setTimeout(() => (this.seenTurn = undefined))
     return true
   }
 
@@ -258,9 +205,8 @@ export class SeenTaps {
     return tapped.sign === '' || there.length === 0 || there.some((seen) => isSame(seen, tapped))
   }
 
-  private hasSeenRow(place: Place, row: Element | null, decidedAt: number): boolean {
-    const there = this.thingsAt(place, decidedAt).filter((seen) => seen.row)
-    return !row || there.length === 0 || there.some((seen) => seen.row === row)
+  private rowThingsAt(place: Place, decidedAt: number): readonly Seen[] {
+    return this.thingsAt(place, decidedAt).filter((seen) => seen.row)
   }
 
   /** Whether no other row of the same list stood there when the user began to read. */

@@ -101,10 +101,7 @@ export const gestureWidgets = {
       onDropActivate: told<DropNotice>(),
       onDropDeactivate: told<DropNotice>(),
       onDropMove: told<DropNotice>(),
-      /**
-       * The element stays where it was dropped, even when a list then shows another row in it. `undoMovement` takes it back. When a
-       * list has changed during the drag, `draggedElementId` is what shows the dragged row now.
-       */
+      /** The element stays where it was dropped. `undoMovement` takes it back. */
       onDrop: told<DropNotice>(),
       onResizeStart: told<ResizeNotice>(),
       onResizeMove: told<ResizeNotice>(),

@@ -252,7 +252,7 @@ test('a tap in a list inside a row leaves that there, though the row isn’t sho
   await store('Da Zoe', 'riso')
   await load()
   view.shops.orderBy = 'Name desc'
-  handleEvents(town.session, { sid: '', content: [{ obj, id: 'onClick', recordTurn: 0 }] })
+  handleEvents(town.session, { sid: '', content: [{ obj, id: 'onClick' }] })
   await town.sent()
   await areShown()
 })

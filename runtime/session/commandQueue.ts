@@ -76,9 +76,6 @@ export class CommandQueue {
   }
 
   private flush(): void {
-    // Whatever follows may already be meant for the records that elements show now.
-    const turn = this.session.recordTurns.takeNew()
-    if (turn) this.forAll(() => this.add([turn], false))
     this.isFlushAsked = false
     const { application, id: sid, proxy } = this.session
     if (application.isOffline() && !proxy) {

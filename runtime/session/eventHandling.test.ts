@@ -65,7 +65,7 @@ describe('a start', () => {
       cookies: { $device: { uuid: 'u1' }, $info: { launcherID: 'other' }, user: 'x' },
     })
     const first = await sent()
-    expect(first.map(({ id }) => id)).toEqual(['ls', 'setViewport', 'ov', 'recordTurn', 'setPhDevice'])
+    expect(first.map(({ id }) => id)).toEqual(['ls', 'setViewport', 'ov', 'setPhDevice'])
     expect(first[0]?.cnt).toMatchObject({ css: 'a { color: #ffc700; }' })
     expect(session.locale.timeZone).toBe('Europe/Rome')
     expect(session.device.uuid).toBe('u1')
@@ -83,7 +83,6 @@ describe('a start', () => {
       'add',
       'updateTheme',
       'historyPush',
-      'recordTurn',
       'setPhDevice',
     ])
     expect(session).toMatchObject({ starts: 1 })

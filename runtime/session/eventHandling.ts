@@ -7,7 +7,6 @@ import { RemElem } from '../view/remElem'
 import { isAllowed } from './eventChecks'
 import { mustLog, toError } from '../errors/exceptions'
 import type { FailureOptions } from '../errors/exceptions'
-import { presentEvent } from './lateEvents'
 import type { Session } from './session'
 import { SESSION_EVENTS } from './sessionEvents'
 import { isStart, startRenderer } from './start'
@@ -49,9 +48,7 @@ export function handleEvents(session: Session, { content, cid, request, master }
 
 function processRequest(session: Session, events: readonly ClientEvent[]): void {
   session.activateSessionTimeout()
-  for (const sent of events) {
-    const event = presentEvent(session, sent)
-    if (!event) continue
+  for (const event of events) {
     const leftField = event.id === 'chgProp' && session.leftFields.get(event.obj ?? '')
     if (!event.obj) handleSessionEvent(session, event)
     else if (session.eleMap.has(event.obj)) handleTargetEvent(session, event, session.eleMap.get(event.obj)!)

@@ -25,7 +25,6 @@ import { createView } from '../view/createView'
 import type { ElementDescription, OpenOptions } from '../view/description'
 import { translateScreens } from '../view/designTexts'
 import { ElementChanges } from '../view/elementChanges'
-import { RecordTurns } from '../view/seenRecords'
 import type { RemElem } from '../view/remElem'
 import type { AccessRules } from '../view/session'
 import type { TreeNode } from '../view/treeNode'
@@ -83,7 +82,6 @@ export class Session {
   readonly webApiEndpoints = new Map<string, object>()
   readonly queue = new CommandQueue(this)
   readonly elementChanges = new ElementChanges(this)
-  readonly recordTurns = new RecordTurns(this)
   readonly questions = new Questions(this)
   readonly guests = new Guests(this)
   readonly calls = new Calls(this)

@@ -40,10 +40,7 @@ export function startRenderer(
     session.device.setProp(asRecord(content))
     startApp(session, request)
   }
-  session.sendCommands([
-    session.recordTurns.command(),
-    { id: 'setPhDevice', cnt: { device: application.phDeviceConnected } },
-  ])
+  session.sendCommands([{ id: 'setPhDevice', cnt: { device: application.phDeviceConnected } }])
 }
 
 function showAgain(session: Session): void {

@@ -3,7 +3,6 @@
 
 import type { PropertyChange, ReplacedEdit } from '../../common/protocol'
 import { compareValues } from '../../common/values'
-import { unwrap } from './elementWrapper'
 import type { RemElem } from './remElem'
 
 /** A value as a renderer sent it. */
@@ -44,17 +43,6 @@ export function changeFromClient(element: RemElem, change: PropertyChange | null
   element.set(name, value)
   if (clid !== undefined) (element.clid ??= new Map()).set(name, { id: clid, v: value, edit })
   element.dataRow?.chgProp(element, name, value, isEcho)
-}
-
-/** Gives the page the element's own value back. The change belongs to another element, where its page doesn't show it yet. */
-export function undoChange(element: RemElem, { clid, ...change }: PropertyChange): PropertyChange {
-  const { name, value, edit } = change
-  if (clid) (element.clid ??= new Map()).set(name, { id: clid, v: value, edit, isPassedOn: true })
-  element.app.elementChanges.add(unwrap(element), name)
-  // It counts the records of this element.
-  delete change.dataTurn
-  // No page shows it in the other one yet.
-  return { ...change, clid: '' }
 }
 
 /** `names`: the properties that are about to be sent. */

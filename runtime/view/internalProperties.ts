@@ -12,7 +12,6 @@ const INTERNAL = [
   'dataRow',
   'dataGroup',
   'dataTurn',
-  'earlierRecords',
   'acsRules',
   'definedProperties',
   'sendChg',

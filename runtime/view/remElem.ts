@@ -8,7 +8,7 @@ import type { Report, Reports } from '../../common/widgetTable'
 import type { KeyEventOptions, RequirementList } from '../../common/screens'
 import type { Session } from './session'
 import { buildElement, mergeDescription } from './buildElement'
-import { changeFromClient, undoChange } from './clientChanges'
+import { changeFromClient } from './clientChanges'
 import type { ClientEcho } from './clientChanges'
 import { askClient, callClient, dropQuestions, takeAnswer } from './clientMethods'
 import type { Question } from './clientMethods'
@@ -23,7 +23,6 @@ import type { Formula } from './formula'
 import { insertDesign, removeDesign } from './liveUpdate'
 import type { InsertedDesign } from './liveUpdate'
 import type { ObservedObject } from './observer'
-import type { EarlierRecord } from './seenRecords'
 import { sentForm } from './sentForm'
 import { TreeNode } from './treeNode'
 import type { CloneMap, TreeParent } from './treeNode'
@@ -45,9 +44,9 @@ export interface BoundDataRow {
   followElement(element: RemElem, place: number): void
 }
 
-/** The element of a form shows another record than before. */
+/** The records that the element of a form has shown. */
 export interface DataTurn {
-  /** How often that has happened. The renderer says with each change to which turn it belongs. */
+  /** How often it has gone on to the next one. The renderer says with each change to which turn it belongs. */
   count: number
   /** The rows that it has shown before, by their turns. They take what was entered while the page still showed them. */
   readonly earlier: Map<number, BoundDataRow>
@@ -112,10 +111,8 @@ export class RemElem extends TreeNode {
    */
   dataRow: BoundDataRow | null = null
   dataGroup: object | null = null
-  /** Since the element has passed from one record to another. */
+  /** For an element of a form. */
   dataTurn?: DataTurn
-  /** The last records that the element of a row or group has shown, oldest first. */
-  earlierRecords?: EarlierRecord[]
   acsRules: Record<string, AccessRule> | null = null
   definedProperties: FixedProperty[] = []
   /** False: changes aren't sent to the renderer. */
@@ -342,16 +339,6 @@ export class RemElem extends TreeNode {
     if (!Object.hasOwn(this, name)) return undefined
     const handler = this.get(name)
     return typeof handler === 'function' ? (handler.call(this, content, this) as unknown) : undefined
-  }
-
-  /**
-   * Its user has done this while his page still showed another record here. Puts right what the page shows of it, and gives
-   * what has to be done where that record is now.
-   */
-  passOn(event: ClientEvent): ClientEvent | undefined {
-    return event.id === 'chgProp'
-      ? { ...event, content: undoChange(this, event.content as PropertyChange) }
-      : event
   }
 
   chgProp(change: PropertyChange): void {

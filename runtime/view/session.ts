@@ -10,7 +10,6 @@ import type { ElementDescription, OpenOptions } from './description'
 import type { ElementChanges } from './elementChanges'
 import type { Observer } from './observer'
 import type { RemElem } from './remElem'
-import type { RecordTurns } from './seenRecords'
 import type { View } from './view'
 
 export interface Application {
@@ -33,7 +32,6 @@ export interface Session extends RoutineOwner {
   /** The instances of screens and databases that are shared by name. */
   readonly defaultInstance: Map<string, object>
   readonly elementChanges: ElementChanges
-  readonly recordTurns: RecordTurns
   readonly theme: Record<string, unknown>
   readonly style: Map<string, string>
   readonly device: Device

@@ -2,7 +2,7 @@
 
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { ClientCommand, PropertyChange } from '../../../common/protocol'
+import type { PropertyChange } from '../../../common/protocol'
 import { launchBrowser } from '../../../test/support/browser'
 import { openMobileWidgets, openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type * as WidgetsFixture from './widgets.fixture'
@@ -17,30 +17,19 @@ beforeAll(async () => {
 
 afterAll(() => browser.close())
 
-/** As the app does for somebody who had to leave his field for the `move`th time. */
-const focusCommand = (id: string, move: number, dataTurn = 0): ClientCommand => ({
-  obj: id,
-  id: 'focus',
-  cnt: { params: [dataTurn, move] },
-})
-
-/** His record is shown there now. */
-const moveUser = (page: Page, id: string): Promise<void> =>
-  page.evaluate(
-    ([id, command]) =>
-      new Promise<void>((arrived) => {
-        document.getElementById(id)!.addEventListener('focus', () => arrived(), { once: true })
-        fixture.run([command])
-      }),
-    [id, focusCommand(id, 1)] as const,
-  )
-
-const rowOf = (...fields: object[]): object => ({
+/** A list with a row for each field. */
+const listOf = (...fields: { id: string; c: string; [property: string]: unknown }[]): object => ({
   id: 'list',
   c: 'Container',
   position: 0,
-  children: [{ id: 'row', c: 'Container', children: fields }],
+  children: fields.map((field) => ({ id: `row-${field.id}`, c: 'Container', children: [field] })),
 })
+
+/** The list is sorted, and the field's row is the last one now. */
+const moveRow = (page: Page, id: string): Promise<void> =>
+  page.evaluate((child) => fixture.run([{ obj: 'list', id: 'insertBefore', cnt: { child } }]), {
+    id: `row-${id}`,
+  })
 
 const open = (elements: object[], options?: Parameters<typeof openWidgets>[2]): Promise<Page> =>
   openWidgets(browser, elements, options)
@@ -208,12 +197,13 @@ test('half a date is an error once the user leaves it, and not before', async ()
   expect(message).not.toBe('')
 })
 
-test('nobody hears of half a date, and a list leaves the field to its user, who looks up the day', async () => {
-  const page = await open([rowOf({ id: 'f', c: 'Input', type: 'date', v: '2022-01-26' })])
+test('nobody hears of half a date, and its user types on when the list is sorted meanwhile', async () => {
+  const page = await open([
+    listOf({ id: 'f', c: 'Input', type: 'date', v: '2022-01-26' }, { id: 'g', c: 'Input' }),
+  ])
   await page.locator('#f').focus()
   await page.keyboard.type('12')
-  await page.waitForTimeout(1100)
-  await update(page, 'f', { dataTurn: 1, value: '2030-01-01' })
+  await moveRow(page, 'f')
   await page.keyboard.type('072027')
   const values = (await told(page)).flatMap((one) => (one as [string, string])[1] || [])
   expect(values).toEqual(['2022-12-26', '2022-12-07', '2027-12-07'])
@@ -390,77 +380,48 @@ test('somebody types on while others change the value, and finds theirs when he 
   expect(await page.inputValue('#f')).toBe('210')
 })
 
-test('what is typed belongs to the record that the field has shown, whatever it shows next', async () => {
-  const page = await open([
-    rowOf({ id: 'a', c: 'Input', v: '1' }, { id: 'b', c: 'Input', v: '17' }, { id: 'c', c: 'Input' }),
-  ])
-  await page.locator('#a').focus()
-  for (const key of ['7', 'Escape']) await page.keyboard.press(key)
-  await update(page, 'a', { dataTurn: 1, value: '17' })
-  for (const key of ['5', '6', 'Backspace', 'Tab', '3']) await page.keyboard.press(key)
-  const changes = await page.evaluate(() =>
-    fixture.sent.map(({ content }) => content as PropertyChange).filter(({ name }) => name === 'value'),
-  )
-  expect(changes).toMatchObject([{ value: '17', dataTurn: 0, move: 1 }])
-  expect(await page.locator('#a').inputValue()).toBe('17')
-  // The app gives the focus to the field that shows the record now.
-  await moveUser(page, 'b')
-  expect(await page.locator('#b').inputValue()).toBe('175')
-  expect(await page.locator('#c').inputValue()).toBe('3')
-  // Before he types, only the focus belongs to the record.
-  await page.locator('#a').focus()
-  await page.keyboard.press('Escape')
-  await update(page, 'a', { dataTurn: 2, value: '18' })
-  const last = await page.evaluate(() => fixture.sent.at(-1)!.content)
-  expect(last).toMatchObject({ value: '17', dataTurn: 1, isEcho: true, move: 2 })
-  // His record may have moved again before he comes.
-  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 2, 4))
-  await page.waitForFunction(() => fixture.sent.at(-1)!.obj === 'b')
-  const next = await page.evaluate(() => fixture.sent.at(-1)!)
-  expect(next).toMatchObject({ obj: 'b', content: { dataTurn: 4, isEcho: true, move: 2 } })
-  // Whoever has gone to another field stays there.
-  await page.locator('#c').focus()
-  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 2))
-  await page.keyboard.type('45')
-  expect(await page.locator('#c').inputValue()).toBe('345')
-  // Also when it is the one that he was in.
-  await page.locator('#a').focus()
-  await page.evaluate((command) => fixture.run([command]), focusCommand('b', 2))
-  expect(await page.evaluate(() => document.activeElement?.id)).toBe('a')
-})
+test.each([{}, { events: ['onInput'] }])(
+  'whoever types in a form goes on in its next record as soon as that is shown: %o',
+  async (events) => {
+    const page = await open([{ id: 'f', c: 'Input', dataTurn: 0, ...events }])
+    await page.locator('#f').focus()
+    await page.keyboard.type('a')
+    await update(page, 'f', { dataTurn: 1, value: 'next ' })
+    await page.keyboard.type('b')
+    expect(await page.inputValue('#f')).toBe('next b')
+    const changes = await page.evaluate(() =>
+      fixture.sent.map(({ content }) => content as PropertyChange).filter(({ name }) => name === 'value'),
+    )
+    expect(changes[0]).toMatchObject({ value: 'a', dataTurn: 0 })
+  },
+)
 
-test('whoever types into a row that goes can go on in another one', async () => {
-  const page = await open([rowOf({ id: 'a', c: 'Input', v: '1' }), { id: 'b', c: 'Input', v: '17' }])
+test('what somebody types into a row that goes is told', async () => {
+  const page = await open([listOf({ id: 'a', c: 'Input', v: '1' })])
   await page.locator('#a').focus()
   await page.keyboard.type('7')
-  await page.evaluate(() => fixture.run([{ obj: 'list', id: 'removeChild', cnt: { id: 'row' } }]))
-  await page.keyboard.type('5')
-  const last = await page.evaluate(() => fixture.sent.at(-1))
-  expect(last).toMatchObject({ obj: 'a', content: { value: '17', dataTurn: 0, move: 1 } })
-  await moveUser(page, 'b')
-  expect(await page.locator('#b').inputValue()).toBe('175')
+  await page.evaluate(() => fixture.run([{ obj: 'list', id: 'removeChild', cnt: { id: 'row-a' } }]))
+  expect((await told(page)).at(-1)).toEqual(['a.value', '17'])
 })
 
 test.each([
-  ['Input', openWidgets, 'b'],
-  ['IonInput', openMobileWidgets, 'c'],
-])('Enter ends an edit in an %s also while its record moves', async (c, openPage, next) => {
-  const fields = ['a', 'b', 'c'].map((id) => ({ id, c, events: ['onChange'] }))
-  const page = await openPage(browser, [rowOf(...fields)])
+  ['Input', openWidgets, 'a'],
+  ['IonInput', openMobileWidgets, 'b'],
+])('Enter ends an edit in an %s also when its list has been sorted', async (c, openPage, next) => {
+  const fields = ['b', 'a'].map((id) => ({ id, c, events: ['onChange'] }))
+  const page = await openPage(browser, [listOf(...fields)])
   await page.locator('#a').focus()
-  for (const key of ['7', 'Escape']) await page.keyboard.press(key)
-  await update(page, 'a', { dataTurn: 1, value: '' })
-  await page.waitForFunction(() => document.activeElement?.id !== 'a')
+  await page.keyboard.type('7')
+  await moveRow(page, 'b')
   await page.keyboard.press('Enter')
-  await moveUser(page, 'b')
   const changed = await page.evaluate(() =>
     fixture.sent.flatMap(({ obj, id }) => (id === 'onChange' ? [obj] : [])),
   )
-  expect([changed, await page.evaluate(() => document.activeElement?.id)]).toEqual([['b'], next])
+  expect([changed, await page.evaluate(() => document.activeElement?.id)]).toEqual([['a'], next])
 })
 
 test('whoever types into a list that goes as a whole is at the next button', async () => {
-  const dialog = { id: 'dialog', c: 'Container', children: [rowOf({ id: 'a', c: 'Input' })] }
+  const dialog = { id: 'dialog', c: 'Container', children: [listOf({ id: 'a', c: 'Input' })] }
   const page = await open([{ id: 'page', c: 'Container', children: [dialog, { id: 'next', c: 'Button' }] }])
   await page.locator('#a').focus()
   await page.keyboard.type('7')
@@ -468,59 +429,28 @@ test('whoever types into a list that goes as a whole is at the next button', asy
   await page.waitForFunction(() => document.activeElement?.id === 'next')
 })
 
-test.each([
-  ['Input', 'Tab', openWidgets],
-  ['IonInput', 'Enter', openMobileWidgets],
-])('a list gives no %s another record while somebody types, also after %s', async (c, next, openPage) => {
-  const page = await openPage(browser, [
-    rowOf(...['a', 'b'].map((id) => ({ id, c, v: '1' }))),
-    { id: 'form', c, v: '1' },
-  ])
-  await page.locator('#a').click()
-  const pass = (id: string): Promise<void> => update(page, id, { dataTurn: 1, value: '20' })
-  await pass('a')
-  for (const key of ['7', next, '5']) await page.keyboard.press(key)
-  await pass('b')
-  const values = async (): Promise<string[]> => [await page.inputValue('#a'), await page.inputValue('#b')]
-  expect(await values()).toEqual(['17', '5'])
-  await page.keyboard.press('Escape')
-  await expect.poll(values).toEqual(['20', '20'])
-  const changes = await told(page)
-  for (const change of [
-    ['a.value', '17'],
-    ['b.value', '5'],
-  ])
-    expect(changes).toContainEqual(change)
-  // A form does, because its user has asked for the next record.
-  await page.locator('#form').focus()
-  await page.keyboard.press('Shift')
-  await pass('form')
-  expect(await page.inputValue('#form')).toBe('20')
-})
-
 const price = { type: 'number', step: 0.01 }
-test.each<[properties: object, before: string[], meanwhile: string[], after: string[], value: unknown]>([
-  [price, ['7'], [',', '5'], [], 17.5],
-  [price, ['7', ','], ['5'], [], 17.5],
-  [price, ['7', ',', '0'], [], ['5'], 17.05],
-  [price, ['7'], [], [], 17],
-  [price, ['Control+a'], [], ['9'], 9],
-  [price, ['Control+a'], ['9'], [], 9],
-  [{ type: 'number' }, ['Control+a', '4', '5', '.', '1'], [], ['2', '0'], 45_120],
-  [{ type: 'text' }, ['Control+a'], [], ['9'], '9'],
-  [{ type: 'text' }, ['ArrowLeft', '7'], ['5'], ['0'], '7501'],
-  [{ type: 'text' }, ['7'], ['Control+a', '9'], [], '9'],
+test.each<[properties: object, before: string[], after: string[], value: unknown]>([
+  [price, ['7', ','], ['5'], 17.5],
+  [price, ['Control+a'], ['9'], 9],
+  [{ type: 'number' }, ['Control+a', '4', '5', '.', '1'], ['2', '0'], 45_120],
+  [{ type: 'text' }, ['ArrowLeft', '7'], ['5'], '751'],
 ])(
-  'whoever types into a field with %o goes on where his record is now: %j, %j, %j',
-  async (properties, before, meanwhile, after, value) => {
+  'whoever types into a field with %o is still there when its list has been sorted: %j, %j',
+  async (properties, before, after, value) => {
     const field = { c: 'Input', ...properties, v: 1 }
-    const page = await open([rowOf({ ...field, id: 'a' }, { ...field, id: 'b' })])
-    await page.locator('#a').focus()
-    for (const key of [...before, 'Escape']) await page.keyboard.press(key)
-    await update(page, 'a', { dataTurn: 1, value: 18 })
-    for (const key of meanwhile) await page.keyboard.press(key)
-    await moveUser(page, 'b')
+    const page = await open([listOf({ ...field, id: 'a' }, { ...field, id: 'b' }, { ...field, id: 'c' })])
+    await page.evaluate(() => {
+      for (const type of ['focus', 'blur'])
+        document.getElementById('b')!.addEventListener(type, () => (document.title += type))
+    })
+    await page.locator('#b').focus()
+    for (const key of before) await page.keyboard.press(key)
+    await moveRow(page, 'b')
     for (const key of after) await page.keyboard.press(key)
+    expect(await page.title()).toBe('focus')
+    const ids = await page.locator('#list > *').evaluateAll((rows) => rows.map(({ id }) => id))
+    expect(ids).toEqual(['row-a', 'row-c', 'row-b'])
     await page.evaluate(() => (document.activeElement as HTMLElement).blur())
     expect((await told(page)).at(-1)).toEqual(['b.value', value])
   },

@@ -11,13 +11,12 @@ import { Element, elementCommands } from '../../element/element'
 import { isHalfDate } from '../../element/errors'
 import type { PropertyChangeOptions } from '../../element/attributes'
 import { holdCaret } from '../../input/caret'
-import { dismissUser, expectUser, keepPlace, presentMove } from '../../input/keptPlace'
 import { ROW } from '../../input/seenTaps'
 import { takeCommandKey } from './commandKey'
 import { SelectionWatch, listenToField, selectionOf } from './inputEvents'
 import { takeOptions } from './inputOptions'
 import { editedProperty, errorText, fieldText, isField } from './inputValue'
-import { acceptNumber, tidyNumber, typedNumber } from './numberField'
+import { acceptNumber, tidyNumber } from './numberField'
 
 const inputCommands = declareCommands<Input>(
   ['getSelection', 'setSelection', 'copySelection'],
@@ -47,7 +46,6 @@ export class Input extends Element {
   lastUpload: Promise<unknown> = Promise.resolve()
   /** The value has changed meanwhile, which the user hasn't seen. */
   private isBehind = false
-  override dataTurn = 0
   private isListening = false
   private reported: string | undefined
   private edits = 0
@@ -169,17 +167,6 @@ export class Input extends Element {
     super.setProperty(isEdit ? { ...options, events: ['change'] } : options)
   }
 
-  /** `dataTurn`: for somebody who had to leave another field. In that turn, this one shows his record. */
-  override focus(dataTurn?: number, move?: number): void {
-    if (dataTurn !== undefined && move !== presentMove()) return
-    if (dataTurn !== undefined && dataTurn !== this.dataTurn) {
-      this.passUser(dataTurn)
-      return
-    }
-    if (dataTurn !== undefined) expectUser(this.domObj)
-    super.focus()
-  }
-
   getSelection(cbId: unknown): void {
     this.sendResult(selectionOf(this.domObj), cbId)
   }
@@ -206,8 +193,8 @@ export class Input extends Element {
   override close(firstLevel = false, triggerAnimation = false): void {
     this.selection?.stop()
     this.stopGrowing()
-    // Its list has fewer rows now. The record may stand in another one.
-    if (document.activeElement === this.domObj && this.domObj.closest(ROW)) this.leaveRecord()
+    // The row has only left the page.
+    if (this.domObj.closest(ROW)) this.leaveRecord()
     super.close(firstLevel, triggerAnimation)
   }
 
@@ -249,39 +236,11 @@ export class Input extends Element {
     this.showValue()
   }
 
-  /** What has been typed belongs to the record that the field has shown until now. Its user goes on there. */
+  /** What has been typed belongs to the record that the field has shown until now. In a form, its user goes on with the next one. */
   private leaveRecord(): void {
-    const { domObj } = this
-    // No other field can take it.
-    if (isHalfDate(domObj)) this.isTyping = this.isEditing = false
-    if (this.isEditing) {
-      keepPlace(domObj, typedText(domObj))
-      this.sendPassed(this.changeValueEvent())
-    } else {
-      // His record has moved again before he came.
-      if (dismissUser(domObj)) this.blur()
-      // Whoever is in a form goes on with its next record.
-      else if (document.activeElement === domObj && domObj.closest(ROW)) keepPlace(domObj)
-      else return
-      this.passUser(this.dataTurn)
-    }
-    const { onchange } = domObj
-    // Otherwise the browser would report the text again, as that of the next record.
-    domObj.onchange = null
-    domObj.blur()
-    domObj.onchange = onchange
-  }
-
-  /** The app moves the focus to the field that shows his record now. */
-  private passUser(dataTurn: number): void {
-    const echo = this.changeEvent('value', this.value, true)
-    Object.assign(echo.content as PropertyChange, { dataTurn })
-    this.sendPassed([echo])
-  }
-
-  private sendPassed(events: ClientEvent[]): void {
-    Object.assign(events.at(-1)?.content ?? {}, { move: presentMove() })
-    this.client.mainFrame.sendEvents(events)
+    // Nobody can read half a date.
+    if (this.isTyping && !isHalfDate(this.domObj)) this.client.mainFrame.sendEvents(this.changeValueEvent())
+    this.isTyping = this.isEditing = false
   }
 
   private applyConstraints(props: PropertySet): void {
@@ -339,11 +298,4 @@ export class Input extends Element {
 /** Removes the marks, so that the user starts with an empty field. */
 function clearPasswordMarks(field: HTMLInputElement): void {
   if (field.type === 'password' && PASSWORD_MARKS.test(field.value)) field.value = ''
-}
-
-/** What its user has typed. Undefined for fields that take no text. */
-function typedText(field: HTMLElement): string | undefined {
-  if (field instanceof HTMLInputElement && field.type === 'number') return typedNumber(field)
-  const { selectionStart, value } = field as HTMLInputElement
-  return typeof selectionStart === 'number' ? value : undefined
 }

@@ -91,16 +91,6 @@ export function takeSeparators(field: HTMLInputElement): void {
   })
 }
 
-/** What somebody has typed. The browser's value lacks the end of "17." and "1.234". */
-export function typedNumber(field: HTMLInputElement): string {
-  const held = behind.get(field)
-  if (held !== undefined) return `${field.value}.${held}`
-  const { shown, typed = '' } = shortened.get(field) ?? {}
-  if (shown === field.value) return typed
-  const { before = '', after = '' } = readText(field) ?? {}
-  return before + after || field.value
-}
-
 /** In a field for whole numbers, "45.120" becomes 45120, and "12.50" stays 12. True when the field mustn't take the text now. */
 function holdBack(field: HTMLInputElement, data: string | null): boolean {
   const held = behind.get(field)

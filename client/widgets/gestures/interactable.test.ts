@@ -4,9 +4,6 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../test/support/browser'
 import { call, openWidgets, remove, told } from '../../../test/support/widgetsPage'
-import type { Fixture } from '../base/widgets.fixture'
-
-declare const fixture: Fixture
 
 let browser: Browser
 beforeAll(async () => {
@@ -50,21 +47,6 @@ test('an element that is dropped on a place is told with it', async () => {
   await page.mouse.up()
   expect(await told(page)).toEqual(['gestures onDragStart', 'gestures onDrop', 'gestures onDragEnd'])
   expect(await left(page)).toBeGreaterThan(250)
-})
-
-test('a drop tells what the rows showed when the element was taken, and what they show now', async () => {
-  const page = await open({
-    dragAcceptedElements: 'food',
-    dropAcceptedElements: 'place',
-    events: ['onDrop'],
-  })
-  const showTurn = (cnt: number): Promise<void> =>
-    page.evaluate((turn) => fixture.run([{ id: 'recordTurn', cnt: turn }]), cnt)
-  await showTurn(1)
-  await drag(page, [60, 90], [330, 100])
-  await showTurn(2)
-  await page.mouse.up()
-  expect(await page.evaluate(() => fixture.sent)).toMatchObject([{ heldTurn: 1, recordTurn: 2 }])
 })
 
 test('an element is drawn to a place that is near, and to none that is hidden', async () => {

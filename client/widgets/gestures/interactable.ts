@@ -200,14 +200,12 @@ export class Interactable extends Container {
       invert: resizeInvert ?? 'none',
       modifiers: this.resizeLimits(),
       listeners: {
-        start: (event: ResizeEvent) => {
-          this.takeHold()
+        start: (event: ResizeEvent) =>
           this.tell('onResizeStart', {
             resizedElementId: nodeOf(event).id,
             rect: event.rect,
             ...beginOf(event),
-          })
-        },
+          }),
         move: (event: ResizeEvent) => this.onResizeMove(event),
         end: (event: ResizeEvent) => {
           this.tell('onResizeEnd', {
@@ -292,7 +290,6 @@ export class Interactable extends Container {
     const { left, top } = node.getBoundingClientRect()
     this.start = { left, top }
     this.drag = event
-    this.takeHold()
     if (this.settings.dragType === 'copy') this.copy = leaveCopy(node)
     this.tell('onDragStart', { draggedElementId: node.id, ...beginOf(event) })
   }
@@ -343,16 +340,8 @@ export class Interactable extends Container {
     this.onDragEnd(drag)
   }
 
-  /** The element may pass to another record until its user lets go. */
-  private takeHold(): void {
-    const { taps } = this.client.mainFrame
-    taps.heldTurn = taps.recordTurn
-  }
-
-  private tell(id: string, content: object): void {
-    const { mainFrame } = this.client
-    const { heldTurn } = mainFrame.taps
-    if (this.asked.has(id)) mainFrame.sendEvents([{ obj: this.id, id, content, heldTurn }])
+  private tell(event: string, content: object): void {
+    if (this.asked.has(event)) this.sendEvent(event, content)
   }
 }
 

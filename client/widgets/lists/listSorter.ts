@@ -122,8 +122,6 @@ export class ListSorter extends Element {
   }
 
   private makeSortable(list: ElementParent): SortableList {
-    const { taps } = this.client.mainFrame
-    let tell = taps.keepSight()
     return SortableList.create(list.domObj, {
       animation: 150,
       handle: `.${HANDLE}, [${WHOLE_ROW}]`,
@@ -138,17 +136,14 @@ export class ListSorter extends Element {
         return rowCountOf(list) > 0 || (row && sorterOf(row))?.visible === false
       },
       preventOnFilter: false,
-      onStart: () => {
-        tell = taps.keepSight()
-        haptic(this.client, { type: 'gestureSelection', style: 'start' })
-      },
+      onStart: () => haptic(this.client, { type: 'gestureSelection', style: 'start' }),
       onEnd: ({ item }) => {
         haptic(this.client, { type: 'gestureSelection', style: 'end' })
         this.client.mainFrame.preventClick()
         const row = list.elements?.find((one) => nodeOf(one) === item)
         const others = list.elements?.filter((one) => one !== row) ?? []
         const place = others.findIndex((one) => nodeOf(one) === item.nextElementSibling)
-        if (row) tell(() => sorterOf(row)?.moved(place < 0 ? others.length : place))
+        if (row) sorterOf(row)?.moved(place < 0 ? others.length : place)
       },
     })
   }

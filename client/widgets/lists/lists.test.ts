@@ -35,18 +35,13 @@ const order = (page: Page): Promise<string[]> =>
   page.locator('#list > *').evaluateAll((nodes) => nodes.map(({ id }) => id))
 const reports = (page: Page): Promise<unknown[]> =>
   page.evaluate(() =>
-    fixture.sent
-      .splice(0)
-      .map(({ obj, content, bc, recordTurn }) => ({ obj, bc, recordTurn, ...(content as object) })),
+    fixture.sent.splice(0).map(({ obj, content, bc }) => ({ obj, bc, ...(content as object) })),
   )
 
 test('a row goes where it is dragged, and the other clients put it there, too', async () => {
   const page = await openList()
   const at = async (id: string) => (await page.locator(id).boundingBox())!
   const [handle, last] = [await at('#pane-handle'), await at('#uova')]
-  const showTurn = (cnt: number): Promise<void> =>
-    page.evaluate((turn) => fixture.run([{ id: 'recordTurn', cnt: turn }]), cnt)
-  await showTurn(1)
   await page.mouse.move(handle.x + 10, handle.y + 10)
   await page.mouse.down()
   await expect
@@ -57,11 +52,9 @@ test('a row goes where it is dragged, and the other clients put it there, too', 
       return order(page)
     })
     .toEqual(['latte', 'uova', 'pane'])
-  await showTurn(2)
   await page.mouse.up()
   const place = { newIndex: 2, originalIndex: 0, nextElementID: '' }
-  // He drags the record that he saw when he began.
-  const report = { obj: 'pane-handle', bc: true, recordTurn: 1, ...place }
+  const report = { obj: 'pane-handle', bc: true, ...place }
   expect(await reports(page)).toMatchObject([report])
   await page.locator('#uova-handle').press('ArrowUp')
   expect(await reports(page)).toMatchObject([{ newIndex: 0, originalIndex: 1, nextElementID: 'latte' }])

@@ -2,7 +2,6 @@
 // the group; or the header contains the rows, the inner groups and the footer.
 
 import { RemElem } from '../../view/remElem'
-import { showRecord } from '../../view/seenRecords'
 import type { TreeNode } from '../../view/treeNode'
 import { inBackground } from '../../errors/inBackground'
 import type { DataGroup } from './dataGroup'
@@ -66,7 +65,6 @@ function update(group: DataGroup, key: GroupElement): void {
   inBackground(map.app, () =>
     key === 'header' ? map.onHeaderComposition?.(group, element) : map.onFooterComposition?.(group, element),
   )
-  showRecord(element)
   if (!known) map.rowUpdates.noteDisorder()
 }
 

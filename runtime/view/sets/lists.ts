@@ -1,4 +1,3 @@
-import type { ClientEvent } from '../../../common/protocol'
 import { listWidgets } from '../../../common/widgets/lists'
 import type { Reordered } from '../../../common/widgets/lists'
 import { widgetOfSet } from '../description'
@@ -21,15 +20,6 @@ class ListSorter extends fromRows(listWidgets).ListSorter {
       row.dataRow?.followElement(row, newIndex)
     }
     return super.fire(name, content)
-  }
-
-  /** The list has changed since. So the row goes back, and its user can choose its place anew. */
-  override passOn(event: ClientEvent): ClientEvent | undefined {
-    const { parent: row } = this
-    if (event.id !== 'onReorder' || !(row instanceof RemElem)) return super.passOn(event)
-    const siblings = row.parent?.elements ?? []
-    if (row.rownum === undefined) row.parent?.insertBefore(row, siblings[siblings.indexOf(row) + 1]?.id)
-    return undefined
   }
 }
 
