@@ -39,11 +39,15 @@ export class KeptElements {
   }
 }
 
-/** In window mode, the window decides. */
+/** The row is in the list, in the element of its record if that has one. */
 export function showInElement(map: DataMap, row: DataRow): void {
-  const kept = map.useWindow || row.element ? undefined : map.uiRecycleBin.take(row)
-  if (kept) row.attachElement(kept)
-  else row.updateElement()
+  const kept = row.element ? undefined : map.uiRecycleBin.take(row)
+  if (!kept) {
+    row.updateElement()
+    return
+  }
+  row.attachElement(kept)
+  if (map.useWindow) map.listWindow.noteShown(row)
 }
 
 export function isSameRecord(row: DataRow, other: DataRow): boolean {

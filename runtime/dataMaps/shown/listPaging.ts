@@ -76,8 +76,7 @@ export function reuseElements(map: DataMap): void {
     const kept = row.detachElement()
     if (kept) map.uiRecycleBin.add(row, kept)
   }
-  if (map.useWindow) map.listWindow.forgetRows()
-  else map.rowGroups.setAside()
+  map.rowGroups.setAside()
 }
 
 /** All visible rows have other places, or are there again. */
@@ -98,8 +97,7 @@ export function removeUnusedElements(map: DataMap): void {
     map.listWindow.refresh()
     return
   }
-  // Lists inside the rows of another one may get theirs until its load has ended.
-  if (!map.parent?.datamap || !isBeingLoaded(map.parent.datamap)) removeLeftElements(map)
+  removeLeftElements(map)
   const hadGroups = map.rowGroups.removeUnused()
   if (map.groups.length > 0) {
     map.fitPageLimit()
@@ -113,7 +111,9 @@ export function removeUnusedElements(map: DataMap): void {
 }
 
 /** Those of records that the list doesn't have any more. */
-export function removeLeftElements({ uiRecycleBin }: DataMap): void {
+export function removeLeftElements({ uiRecycleBin, parent }: DataMap): void {
+  // Lists inside the rows of another one may get theirs until its load has ended.
+  if (parent?.datamap && isBeingLoaded(parent.datamap)) return
   for (const element of uiRecycleBin.left) element.parent?.removeChild(element)
   uiRecycleBin.clear()
 }

@@ -64,7 +64,7 @@ export class ListWindow {
     const others = this.ranges.filter((range) => range.client !== client && guests.isOpen(range.client))
     const range = widen(asked, { least: Math.max(this.largest, map.pageSize), count: map.count })
     this.ranges = [{ ...range, client }, ...others]
-    this.place()
+    this.place(true)
     this.load()
   }
 
@@ -84,7 +84,7 @@ export class ListWindow {
     this.isToSort = map.uiRows.includes(undefined) && map.getSortConditions().length > 0 && map.canLoadAgain()
   }
 
-  /** The rows have changed. Whoever taps on the page may not know that yet, so no other row takes an element that he sees. */
+  /** A load or sort has changed all rows. */
   refresh(): void {
     const { map } = this
     // When the load has failed, the list has no rows, and still needs them.
@@ -96,29 +96,28 @@ export class ListWindow {
       return { ...widen(left, { least, count }), client }
     })
     map.updateRowCount()
-    for (const row of this.shown) if (!row.inPagination()) row.removeElement()
     this.place()
     this.load()
   }
 
-  /** All rows are about to be replaced. */
-  forgetRows(): void {
-    this.shown.clear()
+  /** A load has brought the row's record again, and it has its element already. */
+  noteShown(row: DataRow): void {
+    this.shown.add(row)
   }
 
-  private place(): void {
+  private place(isScrolled = false): void {
     const { map, shown } = this
     // Until rows come in their new order, their user goes on in those that he sees.
     if (map.loadingData || map.isClosed || !map.listBox || this.mustLoadSorted()) return
     const rows = this.rows()
     this.shown = rows
-    for (const row of shown) if (!rows.has(row)) this.leave(row)
+    for (const row of shown) if (!rows.has(row)) this.leave(row, isScrolled)
     for (const row of rows) {
       if (row.hasElement()) {
         moveElement(row)
         continue
       }
-      const kept = map.uiRecycleBin.take(row) ?? (row.element ? undefined : this.free.shift())
+      const kept = row.element ? undefined : this.free.shift()
       if (kept) row.attachElement(kept)
       else row.updateElement()
     }
@@ -129,16 +128,17 @@ export class ListWindow {
       if (element.visible) element.visible = false
   }
 
-  /** What somebody has entered in a field without a column stays with its row. */
-  private leave(row: DataRow): void {
+  /**
+   * Others only take an element that its user has scrolled out of sight. Otherwise he may just be tapping there. One in which he has
+   * entered something stays with its row.
+   */
+  private leave(row: DataRow, isOutOfSight: boolean): void {
     const isTouched = [...(row.map?.values() ?? [])].some((part) => part instanceof RemElem && part.clid)
-    if (isTouched) {
-      row.removeElement()
-      return
-    }
-    const kept = row.detachElement()
-    row.map = undefined
-    if (kept) this.free.push(kept)
+    const kept = isOutOfSight && !isTouched && row.hasElement() ? row.detachElement() : undefined
+    if (kept) {
+      row.map = undefined
+      this.free.push(kept)
+    } else row.removeElement()
   }
 
   /** The rows that are loaded. */

@@ -266,6 +266,24 @@ test.each([1, 2] as const)('further pages of a search bring only what was found:
   await view.close()
 })
 
+test('new records take the place of the former ones while the app still works on them', async () => {
+  await insertShops(3)
+  const view = await open()
+  const { shops } = view
+  await shops.load()
+  await settled(view)
+  await store.sql('delete from "Negozio"')
+  await store.insert({ Nome: 'other' })
+  let end = (): void => {}
+  shops.afterLoad = () => new Promise<void>((resolve) => (end = resolve))
+  const reload = shops.reload()
+  await until(() => titles(view).includes('other'))
+  expect(titles(view)).toEqual(['other'])
+  end()
+  await reload
+  await view.close()
+})
+
 test.each([
   { pageSize: 3 },
   { pageSize: 3, dataPagingMode: 1, dataPageSize: 4, maxRows: 19 },

@@ -49,6 +49,7 @@ export function attachElement(row: DataRow, { element, map, lists }: KeptElement
   row.map = map
   element.setDataRow(row)
   row.updateElement()
+  row.datamap?.rowUpdates.noteDisorder()
   row.datamap?.cloneChildsForRow(row, lists)
   removeUnusedInside(row)
 }

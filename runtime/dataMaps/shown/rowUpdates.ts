@@ -10,7 +10,7 @@ import type { DataRow } from '../dataRow'
 import { removeEmptyGroups, updateFooterElements, updateHeaderElements } from '../groups/groupElements'
 import { moveElement } from './listWindow'
 import { passElement } from './lateEdits'
-import { removeElementsAfter } from './listPaging'
+import { removeElementsAfter, removeLeftElements } from './listPaging'
 import { placeElements } from './rowOrder'
 import { writeValue } from './shownValue'
 import { addToSlices } from './updateSlices'
@@ -39,8 +39,9 @@ export class RowUpdates implements SlicedWork {
     addToSlices(this.map.app, this)
   }
 
+  /** In window mode, each element has the number of its row instead. */
   noteDisorder(from = 0): void {
-    this.disorderFrom = Math.min(this.disorderFrom, from)
+    if (!this.map.useWindow) this.disorderFrom = Math.min(this.disorderFrom, from)
   }
 
   cancel(row: DataRow): void {
@@ -84,6 +85,8 @@ export class RowUpdates implements SlicedWork {
       if (slice.isOver) break
     }
     if (this.disorderFrom < Infinity) {
+      // The hooks of the load may still run. Its rows don't wait for them, nor do the former ones stay so long.
+      if (this.map.loaded) removeLeftElements(this.map)
       placeElements(this.map, this.disorderFrom)
       this.disorderFrom = Infinity
     }
@@ -121,7 +124,7 @@ export class RowUpdates implements SlicedWork {
     if (!row.hasElement()) return
     if (map.useWindow) moveElement(row)
     if (isNew && map.useWindow) map.listBox?.appendChild(element)
-    else if (isNew) this.noteDisorder(row.position)
+    if (isNew) this.noteDisorder(row.position)
   }
 
   /**
