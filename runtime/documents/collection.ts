@@ -434,11 +434,11 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   }
 
   override reuseElements(): void {
-    this.updateUI((map) => listPaging.reuseElements(map))
+    this.collection.updateUI((map) => listPaging.reuseElements(map))
   }
 
   override removeUnusedElements(): void {
-    this.updateUI((map) => listPaging.removeUnusedElements(map))
+    this.collection.updateUI((map) => listPaging.removeUnusedElements(map))
   }
 
   override holdElementsData(isHeld: boolean): void {

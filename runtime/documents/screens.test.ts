@@ -235,6 +235,22 @@ test('a list inside a row keeps what somebody types when the list around it is l
   await expect.poll(titles).toEqual(view.shops.uiRows.map((row) => row?.Name))
 })
 
+test('what is entered in one list stays there when another one loads the same documents again', async () => {
+  const shops = await Shop.loadCollection(town.session, {})
+  const [first, second] = [0, 1].map(() => {
+    const view = createView(Shops, town.session)
+    view.show()
+    view.shops.collection = shops
+    return view
+  })
+  await expect.poll(() => second!.texts().length).toBe(shops.length)
+  const ids = (): string[] => second!.list.elements!.map(({ id }) => id)
+  const before = ids()
+  await first!.shops.reload()
+  await expect.poll(() => second!.texts().length).toBe(shops.length)
+  expect(ids()).toEqual(before)
+})
+
 test('a tap in a list inside a row leaves that there, though the row isn’t shown again yet', async () => {
   await store('Da Ada', 'pane')
   const view = createView(Shops, town.session)

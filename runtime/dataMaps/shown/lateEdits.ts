@@ -62,6 +62,6 @@ function presentMap(map: DataMap): DataMap | undefined {
 
 /** The row that stands for the same record now: a load makes new ones. */
 function presentRow(row: DataRow): DataRow | undefined {
-  const rows = [...((row.datamap && presentMap(row.datamap)) ?? [])]
-  return rows.includes(row) ? row : rows.find((present) => isSameRecord(present, row))
+  const { rows = [] } = (row.datamap && presentMap(row.datamap)) ?? {}
+  return rows.includes(row) ? row : rows.find((present) => present && isSameRecord(present, row))
 }

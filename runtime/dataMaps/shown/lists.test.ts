@@ -1262,13 +1262,14 @@ test('each row of a list can hold a list of its own', async () => {
   first!.subDataMaps![0]!.rows[0]!.setValue('Nome', 'b')
   first!.hidden = true
   await show([2, 'b'], [3, 'd'])
+  first!.subDataMaps![0]!.remove(first!.subDataMaps![0]!.rows[1])
   first!.hidden = false
-  await show([1, 'b', 'z'], [2, 'b'], [3, 'd'])
+  await show([1, 'b'], [2, 'b'], [3, 'd'])
   await store.sql('delete from "Negozio" where "Voto" = 2')
   await view.groups.reload()
   // Each group shows its own shops until they are loaded again.
   expect(shownGroups(view)).toEqual([
-    [1, 'b', 'z'],
+    [1, 'b'],
     [3, 'd'],
   ])
   await show([1, 'a', 'c'], [3, 'd'])

@@ -64,9 +64,9 @@ export function detachElement(row: DataRow): KeptElement | undefined {
 
 export function removeElement(row: DataRow): void {
   const { element, datamap } = row
-  if (!element || !row.hasElement()) return
+  if (!element) return
   // What has left the list for good must not be taken for one of the others.
-  if (datamap?.rows.includes(row)) keepFields(element)
+  if (row.hasElement() && datamap?.rows.includes(row)) keepFields(element)
   if (element.parent) element.parent.removeChild(element, true)
   else element.close()
   element.parent = null
