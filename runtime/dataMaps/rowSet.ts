@@ -147,7 +147,7 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   /** Empties the map, and gives the rows that it had. */
   abstract setAside(): FormerRows
   abstract sort(force?: boolean): void
-  /** A full load begins. The rows that it brings take the elements of the present ones. */
+  /** A full load begins. The rows that it brings take the elements of their records. */
   abstract reuseElements(): void
   /** The rows of a load are there. `isPage`: only those of one data page have come. */
   abstract showLoaded(isPage: boolean): void

@@ -22,12 +22,7 @@ const DEVICE_EVENTS: ReadonlySet<string> = new Set(['setProp', 'startGuests'])
 const CLICKS: ReadonlySet<string> = new Set(['onClick', 'onDblclick'])
 
 /** With these a list asks for the rows that somebody is about to see, and tells their places. It asks once. */
-export const ROW_REQUESTS: ReadonlySet<unknown> = new Set([
-  'onNextPage',
-  'onMissingRecord',
-  'firstRec',
-  'lastRec',
-])
+const ROW_REQUESTS: ReadonlySet<unknown> = new Set(['onNextPage', 'onMissingRecord', 'firstRec', 'lastRec'])
 
 /** Only uploads cause these events. A renderer that sends one has no files for it. */
 const NOT_FROM_RENDERERS: ReadonlySet<string> = new Set(['onUpload'])

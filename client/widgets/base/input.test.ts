@@ -396,6 +396,15 @@ test.each([{}, { events: ['onInput'] }])(
   },
 )
 
+test('whoever types in a form before its first record comes keeps his text', async () => {
+  const page = await open([{ id: 'f', c: 'Input' }])
+  await page.locator('#f').focus()
+  await page.keyboard.type('a')
+  await update(page, 'f', { dataTurn: 0, value: 'first' })
+  await page.keyboard.type('b')
+  expect(await page.inputValue('#f')).toBe('ab')
+})
+
 test('what somebody types into a row that goes is told', async () => {
   const page = await open([listOf({ id: 'a', c: 'Input', v: '1' })])
   await page.locator('#a').focus()

@@ -76,7 +76,7 @@ export class Input extends Element {
   }
 
   override updateElement(props: PropertySet): void {
-    if (props.dataTurn !== undefined && props.dataTurn !== this.dataTurn) this.leaveRecord()
+    if (props.dataTurn !== undefined && props.dataTurn !== (this.dataTurn ?? 0)) this.leaveRecord()
     this.purgeMyProp(props)
     takeCommandKey(this, props)
     // What browsers call otherwise.
