@@ -96,7 +96,11 @@ test('a tap does nothing when the row that its user has read has just moved on',
   expect(await told(page)).toEqual(['new onClick'])
 })
 
-test('a tap on a button that all rows have does nothing or is for the record that stood there', async () => {
+test.each([
+  ['its row has just gone', 'removeChild', { id: 'first' }, 20, 'second'],
+  ['the list was just sorted', 'insertBefore', { child: { id: 'first' } }, 20, 'second'],
+  ['his eye has just followed its row', 'insertBefore', { child: { id: 'first' } }, 60, 'first'],
+])('a tap on a button that all rows have does nothing when %s', async (_what, id, cnt, y, now) => {
   const row = (id: string): object => ({ class: 'Container', id, children: [button(`${id}Drop`, '×')] })
   const openList = async (): Promise<Page> => {
     const children = [row('first'), row('second')]
@@ -105,27 +109,15 @@ test('a tap on a button that all rows have does nothing or is for the record tha
     return page
   }
   const [page, heard] = await quickly(300, openList, async (page) => {
-    // The list is sorted.
-    await page.evaluate(() =>
-      fixture.run([{ obj: 'box', id: 'insertBefore', cnt: { child: { id: 'first' } } }]),
-    )
-    await tap(page)
+    await page.evaluate((change) => fixture.run([{ obj: 'box', ...change }]), { id, cnt })
+    await page.mouse.click(50, y)
     return told(page)
   })
-  expect(heard).toEqual(['firstDrop onClick'])
-  await page.waitForTimeout(800)
-  await tap(page)
-  expect(await told(page)).toEqual(['secondDrop onClick'])
-  const [other, taken] = await quickly(300, openList, async (page) => {
-    await page.evaluate(() => fixture.run([{ obj: 'box', id: 'removeChild', cnt: { id: 'first' } }]))
-    await tap(page)
-    return told(page)
-  })
-  expect(taken).toEqual([])
-  // Whoever taps on expects the second row there.
-  await other.waitForTimeout(300)
-  await tap(other)
-  expect(await told(other)).toEqual(['secondDrop onClick'])
+  expect(heard).toEqual([])
+  // Whoever taps on expects the row that stands there now.
+  await page.waitForTimeout(300)
+  await page.mouse.click(50, y)
+  expect(await told(page)).toEqual([`${now}Drop onClick`])
 })
 
 test.each([

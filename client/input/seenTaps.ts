@@ -150,13 +150,8 @@ export class SeenTaps {
       this.hasSeen(place, press, touchedAt - DECISION) &&
       this.hasRead(place, thing, touchedAt - READING)
     ) {
-      const seen = this.rowThingsAt(place, sawRowAt)
-      if (row && seen.length > 0 && !seen.some((one) => one.row === row)) {
-        // A list that was sorted still has the row that he means. Otherwise his next tap may well be for the one that has come.
-        const { node } = seen.at(-1)!
-        if (node instanceof HTMLElement && node.isConnected) node.click()
-        return false
-      }
+      // His next tap may well be meant for the row that has come.
+      if (!this.hasSeenRow(place, row, sawRowAt)) return false
       if (row) this.tappedRows.add(row)
       return true
     }
@@ -205,8 +200,10 @@ export class SeenTaps {
     return tapped.sign === '' || there.length === 0 || there.some((seen) => isSame(seen, tapped))
   }
 
-  private rowThingsAt(place: Place, decidedAt: number): readonly Seen[] {
-    return this.thingsAt(place, decidedAt).filter((seen) => seen.row)
+  /** The same for rows, whose buttons look all the same. */
+  private hasSeenRow(place: Place, row: Element | null, decidedAt: number): boolean {
+    const there = this.thingsAt(place, decidedAt).filter((seen) => seen.row)
+    return !row || there.length === 0 || there.some((seen) => seen.row === row)
   }
 
   /** Whether no other row of the same list stood there when the user began to read. */
