@@ -1,8 +1,8 @@
 // The elements of a list whose rows a load replaces. They stay on the page, and pass to the rows that bring the same records
 // again.
 
-import type { RemElem } from '../../view/remElem'
-import type { CloneMap } from '../../view/treeNode'
+import { RemElem } from '../../view/remElem'
+import type { CloneMap, TreeNode } from '../../view/treeNode'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import type { ListElements } from './subMaps'
@@ -34,9 +34,26 @@ export class KeptElements {
     return [...this.byRecord.values()].flat().map(({ element }) => element)
   }
 
-  clear(): void {
-    this.byRecord.clear()
+  /** Takes them off the page. Those in which somebody has entered something wait until their records come again. */
+  removeLeft(): void {
+    for (const [key, all] of this.byRecord) {
+      for (const { element } of all) element.parent?.removeChild(element)
+      const waiting = all.filter(({ element }) => hasEntries(element))
+      if (waiting.length > 0) this.byRecord.set(key, waiting)
+      else this.byRecord.delete(key)
+    }
   }
+}
+
+/** Whether somebody has entered something in the element. Pages also tell how it stands there. */
+function hasEntries(element: RemElem): boolean {
+  const parts: TreeNode[] = []
+  element.allElements(parts)
+  return parts.some(
+    (part) =>
+      part instanceof RemElem &&
+      [...(part.clid?.keys() ?? [])].some((name) => part.reportOf(name) === 'input'),
+  )
 }
 
 /** The row is in the list, in the element of its record if that has one. */

@@ -114,8 +114,7 @@ export function removeUnusedElements(map: DataMap): void {
 export function removeLeftElements({ uiRecycleBin, parent }: DataMap): void {
   // Lists inside the rows of another one may get theirs until its load has ended.
   if (parent?.datamap && isBeingLoaded(parent.datamap)) return
-  for (const element of uiRecycleBin.left) element.parent?.removeChild(element)
-  uiRecycleBin.clear()
+  uiRecycleBin.removeLeft()
 }
 
 /** A list shows its first rows without a gap. The other rows get elements again as the user scrolls. */

@@ -714,6 +714,28 @@ test.each([
   await view.close()
 })
 
+test('what is entered in rows waits for them while a search finds others', async () => {
+  await insertShops(3)
+  const view = await open()
+  const { shops, page } = view
+  await shops.load()
+  await settled(view)
+  const notes = (): unknown[] =>
+    (page.list.elements as (typeof page.list.row)[]).flatMap(({ note }) => (note ? [note.value] : []))
+  const { note } = page.list.elements![1] as typeof page.list.row
+  note.chgProp({ name: 'value', value: 'a', clid: 'me' })
+  for (const [text, expected] of [
+    ['shop 002', ['-']],
+    ['nothing', []],
+    ['', ['-', 'a', '-']],
+  ] as const) {
+    await shops.search(text)
+    await settled(view)
+    expect(notes()).toEqual(expected)
+  }
+  await view.close()
+})
+
 test.each(['delete', 'remove'] as const)(
   'what is entered in a row without a key goes with it: %s',
   async (leave) => {
