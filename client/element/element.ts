@@ -204,14 +204,14 @@ export abstract class Element implements ClientObject {
 
   /**
    * Removes properties that this renderer's own user has changed: the page shows them already, unless the app had set another
-   * value before it heard of his.
+   * value before it heard of his, or he has entered it before the element left the page and came back.
    */
   purgeMyProp(props: PropertySet): void {
     const { id } = this.client
     for (const name of this.entered?.keys() ?? [])
       if (name in props && props.clid?.[name] !== id) this.entered!.set(name, false)
     for (const [name, sender] of Object.entries(props.clid ?? {}))
-      if (sender === id && this.entered?.get(name) !== false) delete props[name]
+      if (sender === id && (this.entered?.get(name) ?? !ENTERED.has(name))) delete props[name]
   }
 
   /** Events that the widget sends itself. They aren't taken from the page's node. */

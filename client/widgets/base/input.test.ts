@@ -4,7 +4,14 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PropertyChange } from '../../../common/protocol'
 import { launchBrowser } from '../../../test/support/browser'
-import { openMobileWidgets, openWidgets, told, update } from '../../../test/support/widgetsPage'
+import {
+  insert,
+  openMobileWidgets,
+  openWidgets,
+  remove,
+  told,
+  update,
+} from '../../../test/support/widgetsPage'
 import type * as WidgetsFixture from './widgets.fixture'
 
 declare const fixture: WidgetsFixture.Fixture
@@ -333,6 +340,17 @@ test('what somebody has entered shows again when the app had set another value b
   await update(page, 'f', { value: 'mine', clid: { value: own } })
   await update(page, 'g', { checked: true, clid: { checked: own } })
   expect([await page.inputValue('#f'), await page.locator('#g').isChecked()]).toEqual(['mine', true])
+})
+
+test('what somebody has entered in a row that leaves the page and comes back at once shows there again', async () => {
+  const field = { id: 'f', c: 'Input' }
+  const page = await open([{ id: 'row', c: 'Container', children: [field] }])
+  const own = await page.evaluate(() => fixture.client.id)
+  await page.locator('#f').fill('mine')
+  await remove(page, 'row', 'f')
+  await insert(page, 'row', field)
+  await update(page, 'f', { value: 'mine', clid: { value: own } })
+  expect(await page.inputValue('#f')).toBe('mine')
 })
 
 test('an answer to an earlier edit leaves alone what the user has typed since', async () => {
