@@ -16,6 +16,8 @@ export interface KeptElement {
 
 export class KeptElements {
   private readonly byRecord = new Map<unknown, KeptElement[]>()
+  /** The replaced rows in their order, if the load has asked for the same again. */
+  former: readonly (DataRow | undefined)[] = []
 
   add(row: DataRow, kept: KeptElement): void {
     const key = recordKey(row)
@@ -42,6 +44,18 @@ export class KeptElements {
       if (waiting.length > 0) this.byRecord.set(key, waiting)
       else this.byRecord.delete(key)
     }
+  }
+}
+
+/** Without a key, only its place tells a record again whose values have changed. */
+export function passByPlace({ uiRecycleBin, uiRows }: DataMap): void {
+  const { former } = uiRecycleBin
+  uiRecycleBin.former = []
+  for (const [position, row] of former.entries()) {
+    const present = uiRows[position]
+    if (!row || !present || present.element || hasKey(row)) continue
+    const kept = uiRecycleBin.take(row)
+    if (kept) present.attachElement(kept)
   }
 }
 
@@ -74,6 +88,10 @@ export function isSameRecord(row: DataRow, other: DataRow): boolean {
   // Nobody can tell records without keys apart that have the same values, unless the list has both.
   const { rows = [] } = row.datamap ?? {}
   return recordKey(row) === recordKey(other) && !(rows.includes(row) && rows.includes(other))
+}
+
+function hasKey(row: DataRow): boolean {
+  return [...(row.getSchema()?.columns.values() ?? [])].some(({ pk }) => pk)
 }
 
 /** The same for all rows that show the record. */

@@ -5,7 +5,7 @@ import type { DataGroup } from '../groups/dataGroup'
 import type { DataMap } from '../dataMap'
 import { askForGroupUpdates, elementsToUpdate, followGroups, removeGroupsFrom } from '../groups/groupElements'
 import { fullLoadEnded, pageOfPosition, whenLoaded } from '../loading/pageLoading'
-import { showInElement } from './keptElements'
+import { passByPlace, showInElement } from './keptElements'
 import { isBeingLoaded } from './lateEdits'
 import { whenLoadable } from '../loading/loadable'
 import { removeUnusedInside } from './subMaps'
@@ -111,9 +111,11 @@ export function removeUnusedElements(map: DataMap): void {
 }
 
 /** Those of records that the list doesn't have any more. */
-export function removeLeftElements({ uiRecycleBin, parent }: DataMap): void {
+export function removeLeftElements(map: DataMap): void {
+  const { uiRecycleBin, parent } = map
   // Lists inside the rows of another one may get theirs until its load has ended.
   if (parent?.datamap && isBeingLoaded(parent.datamap)) return
+  passByPlace(map)
   uiRecycleBin.removeLeft()
 }
 

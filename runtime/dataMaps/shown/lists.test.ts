@@ -736,6 +736,35 @@ test('what is entered in rows waits for them while a search finds others', async
   await view.close()
 })
 
+test('whoever types in a row without a key goes on there when a load changes its values', async () => {
+  await insertShops(3)
+  const view = await open()
+  const { shops, page } = view
+  for (const column of shops.schema!.columns.values()) column.pk = false
+  let end = (): void => undefined
+  shops.afterLoad = () => new Promise<void>((resolve) => (end = resolve))
+  const load = async (): Promise<(typeof page.list.row)[]> => {
+    const loaded = shops.reload()
+    await until(() => shops.loaded)
+    await store.sent()
+    end()
+    await loaded
+    await settled(view)
+    return (page.list.elements as (typeof page.list.row)[]).slice(0, -1)
+  }
+  const before = await load()
+  before[1]!.note.chgProp({ name: 'value', value: 'a', clid: 'me' })
+  await store.sql(`update "Negozio" set "Voto" = 5 where "Nome" = 'shop 001'`)
+  const after = await load()
+  expect(after).toEqual(before)
+  expect(after.map(({ vote, note }) => [vote.value, note.value])).toEqual([
+    [3, '-'],
+    [5, 'a'],
+    [3, '-'],
+  ])
+  await view.close()
+})
+
 test.each(['delete', 'remove'] as const)(
   'what is entered in a row without a key goes with it: %s',
   async (leave) => {

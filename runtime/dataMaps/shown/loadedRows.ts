@@ -40,6 +40,7 @@ export function setAside(map: DataMap): FormerRows {
     count,
     keepPlace() {
       map.pageLimit = pageLimit
+      map.uiRecycleBin.former = uiRows
     },
     close() {
       for (const row of rows) row?.close()

@@ -73,6 +73,8 @@ export class RowUpdates implements SlicedWork {
     if (parent?.datamap?.rowUpdates.has(parent)) return true
     // The row around this list isn't shown. When it is, it asks for all rows of the list.
     if (hasNoPlace(this.map)) this.waiting.clear()
+    // The hooks of the load may still run. Its rows don't wait for them, nor do the former ones stay so long.
+    if (this.map.loaded) removeLeftElements(this.map)
     for (const row of this.waiting) {
       this.waiting.delete(row)
       try {
@@ -85,8 +87,6 @@ export class RowUpdates implements SlicedWork {
       if (slice.isOver) break
     }
     if (this.disorderFrom < Infinity) {
-      // The hooks of the load may still run. Its rows don't wait for them, nor do the former ones stay so long.
-      if (this.map.loaded) removeLeftElements(this.map)
       placeElements(this.map, this.disorderFrom)
       this.disorderFrom = Infinity
     }
