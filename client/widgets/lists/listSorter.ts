@@ -75,6 +75,7 @@ export class ListSorter extends Element {
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.cancel()
     this.stopDrags?.()
     const list = this.list()
     const known = list && sortables.get(list.domObj)
@@ -102,14 +103,19 @@ export class ListSorter extends Element {
     this.put(list, newIndex)
   }
 
+  /** Ends a drag. The row goes back to its place. */
   cancel(): void {
     if (this.stopDrags) this.watchDrags()
     const list = this.list()
-    const sortable = list && sortables.get(list.domObj)?.sortable
-    if (!sortable) return
-    // Without the list's permission a drag ends at once.
-    sortable.option('disabled', true)
-    sortable.option('disabled', false)
+    const nodes = list?.elements?.map(nodeOf) ?? []
+    const node = nodeOf(this.parent)
+    if (!list || !node || SortableList.dragged !== node) return
+    const before = nodes[nodes.indexOf(node) - 1]
+    if (before) before.after(node)
+    else list.domObj.prepend(node)
+    // The library has no command for it, but listens like this to the browser.
+    const listener = sortables.get(list.domObj)?.sortable as unknown as EventListenerObject
+    listener.handleEvent(new Event('drop'))
   }
 
   /** The arrows move the row, and don't go to the next one. */

@@ -65,6 +65,31 @@ test('a row goes where it is dragged, and the other clients put it there, too', 
   expect(await reports(page)).toEqual([])
 })
 
+test.each([
+  ['the app ends the drag', 'pane-handle', 'cancel', undefined, ['pane', 'latte', 'uova']],
+  ['the app removes the row', 'list', 'removeChild', { id: 'pane' }, ['latte', 'uova']],
+])('a row that is dragged leaves the finger when %s', async (_when, obj, id, cnt, wanted) => {
+  const page = await openList()
+  const failures: Error[] = []
+  page.on('pageerror', (error) => failures.push(error))
+  const at = async (id: string) => (await page.locator(id).boundingBox())!
+  const [handle, next] = [await at('#pane-handle'), await at('#latte')]
+  await page.mouse.move(handle.x + 10, handle.y + 10)
+  await page.mouse.down()
+  const drag = async (): Promise<string[]> => {
+    for (const way of [30, 45]) await page.mouse.move(next.x + 20, next.y + way)
+    return order(page)
+  }
+  await expect.poll(drag).toEqual(['latte', 'pane', 'uova'])
+  await page.evaluate((command) => fixture.run([command]), { obj, id, cnt })
+  expect(await drag()).toEqual(wanted)
+  await page.mouse.move(next.x + 20, next.y + 80, { steps: 4 })
+  await page.mouse.up()
+  expect(await order(page)).toEqual(wanted)
+  expect(await reports(page)).toEqual([])
+  expect(failures).toEqual([])
+})
+
 test('a finger drags a row by its handle at once, and one without a handle after it has rested there', async () => {
   const list = { class: 'Container', id: 'list', children: ['pane', 'latte', 'uova'].map(row) }
   const page = await openWidgets(browser, [list], {
