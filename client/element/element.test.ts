@@ -174,6 +174,25 @@ test('whoever types in a row that moves goes on where he was', async () => {
   expect(await names(page)).toEqual([])
 })
 
+test('a row that moves stays scrolled, and loads nothing again', async () => {
+  const row = (id: string): object => ({
+    id,
+    c: 'Box',
+    s: { overflow: 'auto', width: '50px' },
+    children: [{ id: `${id}-frame`, c: 'Box', tag: 'iframe' }],
+  })
+  const page = await open([{ id: 'list', c: 'Box', children: ['a', 'b', 'c'].map(row) }])
+  const a = page.locator('#a')
+  await a.evaluate((node) => node.scrollTo(30, 0))
+  await page.evaluate(() => (document.querySelector('iframe')!.contentWindow!.name = 'first'))
+  for (const sib of ['c', undefined, 'b']) {
+    await run(page, 'list', 'insertBefore', { child: { id: 'a' }, sib })
+    expect(
+      await a.evaluate((node) => [node.scrollLeft, node.querySelector('iframe')!.contentWindow!.name]),
+    ).toEqual([30, 'first'])
+  }
+})
+
 test('a text that is set takes the place of the old one, never that of the children', async () => {
   const field = { id: 'a', c: 'Box', tag: 'input' }
   const page = await open([{ id: '1', c: 'Box', t: 'Loading', children: [field] }])

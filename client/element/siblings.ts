@@ -18,10 +18,8 @@ export function placeChild(
   const position = sibling < 0 ? children.length : sibling
   children.splice(position, 0, child)
   const next = firstNode(children, position + 1)
-  if (next) placeNodes(child.rootNodes(), next)
   // Those of a new child are at the end already.
-  else if (from >= 0 && from < position && !goAround(child.rootNodes(), null))
-    moveNodes(() => child.rootNodes().forEach((node) => parent.appendChildObject(child, node)))
+  if (next || (from >= 0 && from < position)) placeNodes(child.rootNodes(), next)
   if ((sibling >= 0 || from >= 0) && 'onPositionChildObject' in parent) parent.onPositionChildObject(position)
   return child
 }
@@ -35,20 +33,30 @@ function withEntryId({ id, child }: InsertEntry): ElementDescription | ViewDescr
   return id && isViewDescription(child) ? { ...child, id } : child
 }
 
-function placeNodes(nodes: readonly HTMLElement[], next: HTMLElement): void {
-  if (next.isConnected && nodes.at(-1)?.nextSibling !== next && !goAround(nodes, next))
-    moveNodes(() => next.before(...nodes))
+function placeNodes(nodes: readonly HTMLElement[], next: HTMLElement | null): void {
+  const parent = (next ?? nodes[0])?.parentNode
+  if (parent?.isConnected && nodes.at(-1)?.nextSibling !== next && !goAround(nodes, next))
+    moveNodes(() => moveBefore(parent, nodes, next))
 }
 
 /** Whoever is in a row types on there, also half a date: what stands between the row and its new place moves instead. */
 function goAround([node]: readonly HTMLElement[], next: ChildNode | null): boolean {
-  if (!node?.contains(document.activeElement) || (next && node.parentNode !== next.parentNode)) return false
-  const siblings = [...node.parentNode!.childNodes]
+  const parent = node?.parentNode
+  if (!parent || !node.contains(document.activeElement) || (next && parent !== next.parentNode)) return false
+  const siblings = [...parent.childNodes]
   const from = siblings.indexOf(node)
   const to = next ? siblings.indexOf(next) : siblings.length
-  if (from < to) node.before(...siblings.slice(from + 1, to))
-  else node.after(...siblings.slice(to, from))
+  if (from < to) moveBefore(parent, siblings.slice(from + 1, to), node)
+  else moveBefore(parent, siblings.slice(to, from), node.nextSibling)
   return true
+}
+
+/** What is in the page already stays scrolled and plays on, if the browser can do that. */
+function moveBefore(parent: ParentNode, nodes: readonly ChildNode[], next: ChildNode | null): void {
+  const canKeep = 'moveBefore' in document
+  for (const node of nodes)
+    if (canKeep && node.isConnected) parent.moveBefore(node, next)
+    else parent.insertBefore(node, next)
 }
 
 /**
@@ -63,10 +71,10 @@ export function moveNodes(move: () => void): void {
 }
 
 /** A view without elements has no node. The next sibling with a node shows the place. */
-function firstNode(children: readonly TreeNode[], from: number): HTMLElement | undefined {
+function firstNode(children: readonly TreeNode[], from: number): HTMLElement | null {
   for (let i = from; i < children.length; i++) {
     const [node] = children[i]!.rootNodes()
     if (node) return node
   }
-  return undefined
+  return null
 }
