@@ -27,6 +27,7 @@ test('processes share what the server has, and nobody is refused', async () => {
 
     // Whoever keeps a connection may wait for somebody who needs another one.
     const [one, other] = processes as [PostgresPools, PostgresPools]
+    await one.end()
     const kept = await open(one, address).beginTransaction()
     const others = await Promise.all([1, 2, 3].map(() => open(other, address).beginTransaction()))
     const late = run(one, address, 'select 1')
