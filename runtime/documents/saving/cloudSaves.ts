@@ -33,8 +33,7 @@ export async function saveOnCloud(edits: Edits, send: Outcome, isPart = false): 
     return isStored
   } catch (error) {
     if (error instanceof UnansweredSave) leaveOpen(edits, error.ask)
-    // Asking has failed, so the save stays open.
-    else if (!edits.save.finish) end(edits, false)
+    else end(edits, false)
     throw error
   }
 }
@@ -46,8 +45,10 @@ function end(edits: Edits, isStored: boolean): void {
 
 /** Nobody waits for the answer any more. Whoever needs it asks for it, together with all others who do. */
 function leaveOpen(edits: Edits, ask: Outcome): void {
-  let asked: Promise<unknown> | undefined
+  let asked: Promise<void> | undefined
+  // When asking fails, the save stays open.
+  const endAsAnswered = async (): Promise<void> => end(edits, await ask())
   edits.save.end()
   edits.save = new RunningSave('sending')
-  edits.save.finish = () => (asked ??= saveOnCloud(edits, ask).finally(() => (asked = undefined)))
+  edits.save.askOutcome = () => (asked ??= endAsAnswered().finally(() => (asked = undefined)))
 }

@@ -26,6 +26,8 @@ interface Taken {
 }
 
 const NOTHING: ReadonlySet<Document> = new Set()
+/** In place of levels: the save doesn't write the document. What its user does is noted all the same. */
+export const ONLY_NOTES = -1
 
 export class Edits {
   readonly roots: ReadonlySet<Document>
@@ -33,7 +35,7 @@ export class Edits {
   private readonly endStoring: (() => void)[] = []
   private readonly lists = new Map<Collection, ReadonlySet<Document>>()
 
-  /** `childLevel`: levels of children that the save writes. With -1 it writes nothing any more. */
+  /** `childLevel`: levels of children that the save writes. */
   constructor(
     roots: Iterable<Document>,
     childLevel: number,
@@ -62,7 +64,7 @@ export class Edits {
       values: new Map(),
     })
     ;(intProps.edits ??= new Set()).add(this)
-    for (const held of heldDocuments(document)) this.take(held, -1)
+    for (const held of heldDocuments(document)) this.take(held, ONLY_NOTES)
     for (const [children] of childCollections(document)) {
       const own = [...children].filter((child) => child.collection === children)
       this.takeList(children, own)

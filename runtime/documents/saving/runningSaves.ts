@@ -25,11 +25,10 @@ export type SaveStage = 'checking' | 'writing' | 'sending' | 'undoable' | 'over'
 export class RunningSave {
   readonly ended: Promise<void>
   private tellEnd = (): void => {}
-  /**
-   * Ends it for whoever needs its documents. Either only work after its commit still runs, or it was sent and has no answer: then
-   * this asks what has become of it.
-   */
-  finish: (() => unknown) | undefined
+  /** Only work after its commit still runs. Whoever needs the documents makes them take now what is stored, which ends the save. */
+  takeStored: (() => void) | undefined
+  /** It was sent, and no answer has come. Whoever needs the documents asks what has become of it, which ends the save. */
+  askOutcome: (() => Promise<void>) | undefined
 
   constructor(public stage: SaveStage) {
     this.ended = new Promise((resolve) => (this.tellEnd = resolve))
@@ -129,7 +128,8 @@ export async function whenFree<T>(
   let last: RunningSave | undefined
   for (let save = find(); save; save = find()) {
     const claim = app.sync?.claim
-    if (save.finish) await save.finish()
+    if (save.takeStored) save.takeStored()
+    else if (save.askOutcome) await save.askOutcome()
     else {
       // Only hooks make a validation last longer.
       if (save.stage === 'checking' && mayNeedCaller(save, app, store)) await turnEnded()

@@ -1,6 +1,9 @@
 // A document with its children while it is being saved here. A copy is written, so that hooks don't see what the user
-// does meanwhile. Once it is stored, the document becomes what the copy is, with the user's later changes on top. When
-// the save fails, the document stays as it is.
+// does meanwhile. Then the document becomes what the copy is, with the user's later changes on top. When the save fails,
+// the document stays as it is.
+//
+// When the save has a transaction of its own, that is committed first, and then the document takes what was written. When it
+// is part of a larger one, the document takes it at once, and is as before if that one is undone.
 
 import type { Database } from '../../database/database'
 import { isGone } from '../changes/documentState'
@@ -8,7 +11,7 @@ import { childCollections, withDescendants } from '../tree/childCollections'
 import type { Collection } from '../collection'
 import type { Document } from '../document'
 import { documentsOf } from '../documents'
-import { Edits } from './edits'
+import { Edits, ONLY_NOTES } from './edits'
 import { ALL_LEVELS } from '../levels'
 import { refreshRelated } from '../loading/relatedProperties'
 import { runPhases } from './documentSaving'
@@ -21,8 +24,6 @@ export class WrittenDocument {
   private readonly edits: Edits
   /** Properties that were stored, each with its document. */
   private readonly stored: [Document, string][] = []
-  /** Set once the document has taken what was written, while its transaction may still be undone. */
-  private onEnd: ((isStored: boolean) => void) | undefined
 
   /** `list`: the list that is saved as a whole, and loses its deleted documents. */
   constructor(
@@ -50,23 +51,15 @@ export class WrittenDocument {
     }
   }
 
-  /** The document takes what was written. Where the transaction around the save is still open, it may be undone. */
+  /** The document takes what was written. */
   accept(): void {
-    const { save, copy, list } = this
+    const { save, copy } = this
+    // Somebody has needed the document while work after the commit still ran.
     if (save.stage === 'over') return
-    if (save.finish || !copy.dataStore) return this.take()
-    const before = this.copyBefore()
-    this.take()
-    const originals = before.map(({ intProps }) => intProps.original!)
-    const since = new Edits(originals, -1, new RunningSave('undoable'))
-    const isDropped = isGone(save.document)
-    this.onEnd = (isStored) => {
-      if (isStored) return since.end()
-      for (const earlier of before)
-        earlier.intProps.original!.copyFrom(earlier, { fickle: true, edits: since })
-      since.putBack(false)
-      if (isDropped) list?.add(save.document)
-    }
+    if (save.takeStored) save.takeStored()
+    else if (copy.dataStore) this.takeBeforeCommit()
+    // A service elsewhere has no transactions.
+    else this.take()
   }
 
   /** The document stays as it is. */
@@ -75,15 +68,31 @@ export class WrittenDocument {
   }
 
   private async run(store?: Database): Promise<void> {
-    store?.onTransactionEnd((isStored) => {
-      if (this.onEnd) this.onEnd(isStored)
-      else if (!isStored) this.dismiss()
-      else {
-        this.settle()
-        this.save.finish = () => this.take()
-      }
-    })
+    store?.onTransactionEnd((isStored) => this.onTransactionEnd(isStored))
     await runPhases(this.copy, this.save.childLevel)
+  }
+
+  /** The transaction ends before the document has taken anything, unless `takeBeforeCommit` says what is to be done then. */
+  private onTransactionEnd = (isStored: boolean): void => {
+    if (!isStored) return this.dismiss()
+    this.settle()
+    this.save.takeStored = () => this.take()
+  }
+
+  private takeBeforeCommit(): void {
+    const { document } = this.save
+    const before = this.copyBefore()
+    this.take()
+    const originals = before.map(({ intProps }) => intProps.original!)
+    const since = new Edits(originals, ONLY_NOTES, new RunningSave('undoable'))
+    const isDropped = isGone(document)
+    this.onTransactionEnd = (isStored) => {
+      if (isStored) return since.end()
+      for (const earlier of before)
+        earlier.intProps.original!.copyFrom(earlier, { fickle: true, edits: since })
+      since.putBack(false)
+      if (isDropped) this.list?.add(document)
+    }
   }
 
   /** The copy is as it is stored. Work that hooks have left for after the commit may change and save it again. */
@@ -98,7 +107,7 @@ export class WrittenDocument {
 
   private take(): void {
     const { copy, save, edits, list } = this
-    if (!save.finish) this.settle()
+    if (!save.takeStored) this.settle()
     save.document.copyFrom(copy, { fickle: true, edits })
     // What hooks have added belongs to the document from now on.
     for (const { intProps, parent, collection } of withDescendants(copy, ALL_LEVELS))
