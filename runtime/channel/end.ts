@@ -76,8 +76,8 @@ export interface CloudSide {
   visibleJson(session: Session, json: unknown): unknown
   /** Removes from documents what no phone may see. */
   withoutSecrets(session: Session, json: unknown): unknown
-  /** Fails unless the phone that has sent the document may save it. */
-  mustAllowSave(document: Document): Promise<void>
+  /** Makes of the document what the phone that has sent it may save. Fails when it may not. */
+  limitToRights(document: Document): Promise<void>
   /** Where the first page of the collection ends. Another session can go on from there. */
   pageEnd(collection: Collection): string | undefined
 }

@@ -223,8 +223,8 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     return (await this.sync.app.application.copies?.minimize?.(this)) ?? {}
   }
 
-  mustAllowSave(document: Document): Promise<void> {
-    return this.sync.cloudSide.mustAllowSave(document)
+  limitToRights(document: Document): Promise<void> {
+    return this.sync.cloudSide.limitToRights(document)
   }
 
   notifyDocUpdate(document: Document, options: DocUpdateOptions = {}): void {

@@ -37,8 +37,8 @@ export interface DocumentPlugin {
   /** Removes from a phone's document all that a phone may not say. */
   cutJson(json: unknown, content: DocumentClass): unknown
 
-  /** Fails unless the phone that has sent the document may save it. */
-  mustAllowSave(document: Document): Promise<void>
+  /** Makes of the document what the phone that has sent it may save. Fails when it may not. */
+  limitToRights(document: Document): Promise<void>
 
   notifyDocUpdate(document: Document, options: DocUpdateOptions): void
 

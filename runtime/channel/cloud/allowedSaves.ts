@@ -34,13 +34,16 @@ type Change = Exclude<Operation, 'load'>
 type Columns = 'all' | readonly string[]
 
 /**
- * A document's place in a list that is saved, or among the children of another one. Those have the keys of their parent: as it is
- * stored, and as the save will write it.
+ * A document's place below another one, by the keys that it has from there. When a save makes order 8 of order 7, its lines are
+ * stored with `{ Order: 7 }`, which is `before`, and the save writes `{ Order: 8 }`, which is `after`.
  */
 export interface Place {
   readonly before?: RowCondition | undefined
   readonly after?: RowCondition | undefined
 }
+
+/** The place of each document in a list that is saved. */
+export const IN_LIST: Place = {}
 
 /**
  * What is stored of the documents and of all below them, as far as their save depends on it. Not every service that keeps documents
@@ -62,23 +65,24 @@ function changeOf({ deleted, inserted }: Document): Change {
 }
 
 /**
- * Fails unless the phone may save the document and everything below it. Unchanged documents are checked too, because a
- * save also runs their hooks. `stored`: what is stored of all these. `place`: without one the document stands by itself, and can't
- * be left out of the save.
+ * Makes of the document, and of everything below it, what the phone may save. Fails when it may not save them. Unchanged documents
+ * are checked too, because a save also runs their hooks. `stored`: what is stored of all these. `place`: without one the document
+ * stands by itself, and can't be left out of the save.
  */
-export async function mustAllowSave(document: Document, stored: StoredRecords, place?: Place): Promise<void> {
+export async function limitToRights(document: Document, stored: StoredRecords, place?: Place): Promise<void> {
   const { schema, deleted, inserted, intProps } = document
   const change = changeOf(document)
+  const columns = columnsOf(document, change)
   const { record, touched } = stored.get(document) ?? {}
   try {
     mustOwn(document, change, touched, place)
-    const columns = columnsOf(document, change)
     if (change === 'update') mustBeThere(document, record, columns)
-    takeValues(document, record, columns, place)
+    if (change === 'update' && record) mustStay(document, record, columns, place)
   } catch (error) {
     if (error instanceof RefusedError && place && leaveAlone(document, stored, place.before)) return
     throw error
   }
+  takeValues(document, record, columns, place)
   if (change === 'insert') {
     // The phone's own defaults were removed. And an older version of the app, which is still open, doesn't know all columns.
     document.initDefaults(true)
@@ -89,7 +93,7 @@ export async function mustAllowSave(document: Document, stored: StoredRecords, p
   for (const definition of schema.collections) {
     const below = placeBelow(document, definition, record)
     for (const child of Array.from(document.getColl(definition.name, true) ?? []))
-      await mustAllowSave(child, stored, below)
+      await limitToRights(child, stored, below)
   }
   intProps.isSent = false
   // Others have deleted it before, and its hooks have given back what it had cost. But something may be left below it.
@@ -99,14 +103,14 @@ export async function mustAllowSave(document: Document, stored: StoredRecords, p
   }
 }
 
+/** The place of the document's children. */
 function placeBelow(document: Document, definition: CollDefinition, record: Document | undefined): Place {
   const { inserted, deleted, originalValues } = document
-  const after = keysBelow(document, definition)
-  if (inserted && !deleted) return { before: after, after }
-  const before = keysAsStored(document, definition, record)
-  // A document that this save moves takes its children along.
-  const isMoved = !deleted && definition.pks.some((name) => originalValues?.has(name))
-  return isMoved ? { before: before ?? after, after } : { before, after: before }
+  const sent = keysBelow(document, definition)
+  if (inserted && !deleted) return { before: sent, after: sent }
+  const stored = keysAsStored(document, definition, record)
+  const hasNewKey = !deleted && definition.pks.some((name) => originalValues?.has(name))
+  return hasNewKey ? { before: stored ?? sent, after: sent } : { before: stored, after: stored }
 }
 
 /** Fails unless the document belongs to the phone's user, both as it was sent and as it is stored. */
@@ -151,6 +155,25 @@ function mustBeThere(document: Document, record: Document | undefined, columns: 
   if (record && schema.optimisticLocking && isChanged(document)) mustBeAsRead(document, record, columns)
 }
 
+/** Fails when the phone takes the record from below another parent, but may not write the keys that tell where it stands. */
+function mustStay(
+  document: Document,
+  record: Document,
+  columns: Columns,
+  { before = ANY_ROW }: Place = {},
+): void {
+  const { schema } = document
+  if (isBelow(record, before)) return
+  for (const [name, key] of before)
+    if (!isWritable(columns, name) && !sameKey(document.getOriginalValue(name), key))
+      throw new RefusedError(schema, 'update', keeps(schema, name))
+}
+
+const isBelow = (record: Document, keys: RowCondition): boolean =>
+  holds([keys], (name) => record.getColumn(name))
+
+const isWritable = (columns: Columns, name: string): boolean => columns === 'all' || columns.includes(name)
+
 /**
  * Gives the document what is stored, except for what the phone has changed in columns that it may write. Others may have changed the
  * rest meanwhile, and the phone may lie about what it has read. A hook that makes a sum, or gives back a difference, needs what is
@@ -166,15 +189,16 @@ function takeValues(
   const ofParent = keysOfParent(document)
   const joining = new Set([...(ofParent?.keys() ?? []), ...schema.collections.flatMap(({ pks }) => pks)])
   const isUpdate = record !== undefined && !deleted
-  const isElsewhere = isUpdate && !holds([before], (name) => record.getColumn(name))
+  // The save gives its parent another key. Where others have put it below another one, it stays there.
+  const goesAlong = isUpdate && after !== before && isBelow(record, before)
   for (const property of schema.properties) {
     const { name, dmCode, pk } = property
-    const isWritten = columns === 'all' || columns.includes(name)
+    const isOpen = isWritable(columns, name)
     // A new document brings its key along.
-    if (!record && (isWritten || pk)) continue
+    if (!record && (isOpen || pk)) continue
     const now = record?.getColumn(name)
     const isChanged = document.originalValues?.has(name) === true
-    if (isWritten) {
+    if (isOpen) {
       if (!dmCode || pk) continue
       if (isChanged && property.isMaster()) {
         if (intProps.isOfHook) mustBeUnchanged(document, name, now)
@@ -184,11 +208,8 @@ function takeValues(
       // Columns by which documents belong to each other were checked as they were sent.
       else if (!joining.has(name)) keepValue(document, name, now)
     } else if (ofParent?.has(name)) {
-      // Where others have put it below another parent, it stays there. But its user can't take it from there.
-      if (isElsewhere && !sameKey(document.getOriginalValue(name), before.get(name)))
-        throw new RefusedError(schema, 'update', keeps(schema, name))
       keepValue(document, name, ofParent.get(name))
-      if (isUpdate && !isElsewhere && after !== before) document.setOriginalValue(name, now)
+      if (goesAlong) document.setOriginalValue(name, now)
     } else {
       // Otherwise nobody would know why a form that saves changes nothing.
       if (isUpdate && dmCode && isChanged && !compareValues(document.getColumn(name), now))
@@ -224,10 +245,11 @@ function mustBeAsRead(document: Document, record: Document, columns: Columns): v
   const { schema, app } = document
   const store = record.dataStore
   if (!store) return
-  const isLate = schema.services.includes('synchronization') && columns !== 'all'
+  const isLate = schema.services.includes('synchronization')
   for (const property of schema.properties) {
     if (!schema.isCopied(property) || property.datatype === 'j') continue
-    if (isSecret(app.application, schema, property) || (isLate && !columns.includes(property.name))) continue
+    if (isSecret(app.application, schema, property) || (isLate && !isWritable(columns, property.name)))
+      continue
     const [read, now] = [document.getOriginalValue(property.name), record.getColumn(property.name)].map(
       (value) => property.toSql(value ?? '', store),
     )

@@ -4,7 +4,7 @@ import type { CloudSide } from '../end'
 import { lastRowBefore } from '../phone/remoteLoad'
 import { callLines } from './callLines'
 import { CloudEnd } from './cloudEnd'
-import { mustAllowSave, readRecords } from './allowedSaves'
+import { limitToRights, readRecords } from './allowedSaves'
 import { keysOfParent } from './documentAccess'
 import { acceptedJson, visibleJson, withoutSecrets } from './documentFilter'
 
@@ -14,10 +14,10 @@ export const cloudSide: CloudSide = {
   acceptedJson,
   visibleJson: (session, json) => visibleJson(session, json),
   withoutSecrets,
-  async mustAllowSave(document) {
+  async limitToRights(document) {
     const keys = keysOfParent(document)
     const stored = await readRecords([document])
-    await mustAllowSave(document, stored, document.parent && { before: keys, after: keys })
+    await limitToRights(document, stored, document.parent && { before: keys, after: keys })
   },
   pageEnd: (collection) => lastRowBefore(collection, 1),
 }

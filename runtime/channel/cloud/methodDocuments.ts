@@ -7,7 +7,7 @@ import { Document } from '../../documents/document'
 import { ALL_LEVELS } from '../../documents/levels'
 import { withDescendants } from '../../documents/tree/childCollections'
 import type { Session } from '../../session/session'
-import { mustAllowSave, readRecords } from './allowedSaves'
+import { limitToRights, readRecords } from './allowedSaves'
 import { findRows, holds, RefusedError } from './documentAccess'
 
 /** The value with its documents in the state that the method may use. */
@@ -36,10 +36,19 @@ async function checked(session: Session, sent: Document): Promise<Document> {
   const { schema } = sent
   // A document without a table can't be saved.
   if (schema.dmCode === undefined) return sent
-  if (await maySave(sent)) {
-    for (const document of withDescendants(sent, ALL_LEVELS)) await document.processChange()
-    return sent
+  try {
+    await limitToRights(sent, await readRecords([sent]))
+  } catch (error) {
+    if (error instanceof RefusedError) return withoutChanges(session, sent)
+    throw error
   }
+  for (const document of withDescendants(sent, ALL_LEVELS)) await document.processChange()
+  return sent
+}
+
+/** What is stored of a document that the phone may not save. */
+async function withoutChanges(session: Session, sent: Document): Promise<Document> {
+  const { schema } = sent
   const key = schema.keys.map(({ name }): [string, unknown] => [name, sent.getColumn(name)])
   const isNamed = key.length > 0 && !key.some(([, value]) => isNull(value))
   const stored = new sent.class(session, Object.fromEntries(key))
@@ -57,14 +66,4 @@ async function checked(session: Session, sent: Document): Promise<Document> {
   sent.setOriginal()
   sent.startEvents()
   return sent
-}
-
-async function maySave(document: Document): Promise<boolean> {
-  try {
-    await mustAllowSave(document, await readRecords([document]))
-    return true
-  } catch (error) {
-    if (error instanceof RefusedError) return false
-    throw error
-  }
 }

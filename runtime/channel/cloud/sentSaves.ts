@@ -13,7 +13,7 @@ import { ALL_LEVELS } from '../../documents/levels'
 import { StatusError } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
-import { explainMissing, mustAllowSave, readRecords, takeStored } from './allowedSaves'
+import { explainMissing, IN_LIST, limitToRights, readRecords, takeStored } from './allowedSaves'
 import { answerOnce, answerOrForget } from './answerOnce'
 import type { Outcome } from './answerOnce'
 import { mayWrite, RefusedError } from './documentAccess'
@@ -97,7 +97,7 @@ async function saveSent(
   const pieces = app.application.longWork.begin(app)
   for (const document of documents) {
     if (pieces.isOver()) await pieces.next()
-    await mustAllowSave(document, stored, isList ? {} : undefined)
+    await limitToRights(document, stored, isList ? IN_LIST : undefined)
   }
   deleteOnce(stored)
   const given = await plugin.fireOnRemoteCall(subject, 'save', [options])

@@ -91,7 +91,7 @@ async function attempt<T>(
     document.intProps.saveError = undefined
     const run = (): Promise<T> =>
       lendStore(document, dataStore, async () => {
-        await checkSender(document)
+        await limitToSender(document)
         if (revalidate && !(await document.validate({ reason: 'save', childLevel }))) throw new Refusal()
         return routine(begun)
       })
@@ -108,8 +108,8 @@ async function attempt<T>(
   }
 }
 
-/** Saving a phone's document needs the phone's rights, whoever saves it. */
-async function checkSender(document: Document): Promise<void> {
-  if (document.intProps.isSent) await documentPlugin(document.app).mustAllowSave(document)
-  else if (document.isRemoted()) for (const child of childDocuments(document)) await checkSender(child)
+/** Nothing more is saved of a phone's document than the phone may save, whoever saves it. */
+async function limitToSender(document: Document): Promise<void> {
+  if (document.intProps.isSent) await documentPlugin(document.app).limitToRights(document)
+  else if (document.isRemoted()) for (const child of childDocuments(document)) await limitToSender(child)
 }
