@@ -8,7 +8,6 @@ import { DataMap } from '../dataMaps/dataMap'
 import type { ColumnDefinition } from '../dataMaps/dataColumn'
 import type { RowClass, RowValues } from '../dataMaps/dataRow'
 import type { CopyOptions } from '../dataMaps/copying'
-import * as loadedRows from '../dataMaps/shown/loadedRows'
 import type { LoadOptions, LoadResult } from '../dataMaps/loading/loading'
 import type { FormerRows } from '../dataMaps/loading/replacedRows'
 import * as listElements from '../dataMaps/shown/listElements'
@@ -41,6 +40,7 @@ import type { Edits } from './saving/edits'
 import type { DocumentFilter } from './loading/documentFilters'
 import { createExtendedClass } from './extendedClass'
 import { ALL_LEVELS } from './levels'
+import { answeredEdits, bringTo } from './tree/broughtDocuments'
 import * as linking from './tree/linkedMaps'
 import * as ownership from './tree/ownership'
 import type { ValidationOptions } from './saving/validation'
@@ -198,26 +198,14 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   override async load(options: CollectionLoadOptions = {}): Promise<this> {
     const complete = loading.completeOptions(this, options)
     const children = linking.shownChildren(this)
-    if (children) {
-      this.needReload = false
-      await linking.lendFilters(this, children, () => children.load(options))
-    } else if (loading.isLoadedByParent(this, complete)) await loading.loadThroughParent(this, complete)
+    if (children) await linking.loadChildren(this, children, options)
+    else if (loading.isLoadedByParent(this, complete)) await loading.loadThroughParent(this, complete)
     else {
       loading.warnOfMissingColumns(this, complete)
       // A collection on a screen hears of each change. Any other asks now: its parent may have another key, or the user
       // another language.
       if (!this.parentElement) this.clientRefs.refresh()
-      const isAnew = complete.reload === true && !complete.page
-      const showAll = isAnew ? linking.holdElementsData(this) : undefined
-      try {
-        // Further pages go on with what the other collection has loaded.
-        if (complete.page && this.innerCollection) {
-          linking.goOnAfter(this, this.innerCollection, complete.page - 1)
-          await linking.lendFilters(this.innerCollection, this, () => super.load(complete))
-        } else await super.load(complete)
-      } finally {
-        showAll?.()
-      }
+      await linking.loadForAll(this, complete, () => super.load(complete))
     }
     return this
   }
@@ -316,7 +304,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   /** Whether the document is newer than the save that the cloud still works on. */
   hasComeSince({ document }: Document): boolean {
-    return ownership.answeredEdits(this)?.heldBy(this).has(document) === false
+    return answeredEdits(this)?.heldBy(this).has(document) === false
   }
 
   findDoc(document: Document): number {
@@ -328,16 +316,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     for (const document of Array.from(this)) if (document.deleted) this.remove(document)
   }
 
-  override isModified(): boolean {
-    return this.innerCollection ? this.innerCollection.isModified() : super.isModified()
-  }
-
   override undoChanges(childLevel = ALL_LEVELS): void {
-    if (this.innerCollection) {
-      this.innerCollection.undoChanges(childLevel)
-      return
-    }
-    for (const document of Array.from(this)) document.restoreOriginal(childLevel - 1)
+    for (const { document } of Array.from(this)) document.restoreOriginal(childLevel - 1)
     this.purgeDeleted()
   }
 
@@ -418,15 +398,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   }
 
   override setAside(): FormerRows {
-    if (this.innerCollection) return this.innerCollection.setAside()
-    const all: FormerRows[] = []
-    this.updateUI((map) => all.push(loadedRows.setAside(map)))
-    return {
-      count: Math.max(...all.map(({ count }) => count)),
-      keepPlace: () => all.forEach((rows) => rows.keepPlace()),
-      close: () => all.forEach((rows) => rows.close()),
-      bringBack: () => all.forEach((rows) => rows.bringBack()),
-    }
+    return linking.setAside(this)
   }
 
   override sort(force = false): void {
@@ -485,7 +457,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
    * nobody has saved.
    */
   copyFromCollection(source: Collection, options?: CopyFromOptions): void {
-    ownership.bringTo(this, source, options)
+    bringTo(this, source, options)
     // The user may have loaded the list while a save ran.
     if (source.loaded || !options?.edits) this.loaded = source.loaded
   }

@@ -6,7 +6,7 @@ import type { Document } from '../document'
 import { fromJSON, parsed } from './documentJson'
 import type { CollectionJson, DocumentJson, JsonOptions, JsonReadOptions } from './documentJson'
 import { replaceAttributes } from './jsonReplacer'
-import { bringTo } from '../tree/ownership'
+import { bringTo } from '../tree/broughtDocuments'
 
 export interface CollectionJsonOptions extends JsonOptions {
   /** Only the documents of that page. Each has `dataPageSize` of them. */

@@ -3,8 +3,10 @@
 // in all of them.
 
 import * as sorting from '../../dataMaps/searching/sorting'
+import type { FormerRows } from '../../dataMaps/loading/replacedRows'
 import * as listElements from '../../dataMaps/shown/listElements'
-import type { Collection } from '../collection'
+import * as loadedRows from '../../dataMaps/shown/loadedRows'
+import type { Collection, CollectionLoadOptions } from '../collection'
 import type { Document } from '../document'
 import { getCurrentFilters } from '../loading/documentFilters'
 
@@ -44,18 +46,42 @@ export function shownChildren({ innerCollection: shown }: Collection): Collectio
   return shown && (shown.parent ? shown : shownChildren(shown))
 }
 
-/** A page by key begins after the last row of the one before, which the other list has loaded. */
-export function goOnAfter({ pages }: Collection, other: Collection, page: number): void {
-  const loaded = other.pages.get(page)
-  if (loaded && !pages.get(page)) pages.note(page, loaded)
+export async function loadChildren(
+  map: Collection,
+  children: Collection,
+  options: CollectionLoadOptions,
+): Promise<void> {
+  map.needReload = false
+  await lendFilters(map, children, () => children.load(options))
+}
+
+/** Loads documents that other lists may show, too. */
+export async function loadForAll(
+  map: Collection,
+  { reload, page }: CollectionLoadOptions,
+  load: () => Promise<unknown>,
+): Promise<void> {
+  const { innerCollection } = map
+  if (page && innerCollection) await goOn(map, innerCollection, page, load)
+  else if (reload && !page) await holdingElements(map, load)
+  else await load()
+}
+
+/** Further pages go on with what the other collection has loaded. */
+async function goOn(
+  map: Collection,
+  other: Collection,
+  page: number,
+  load: () => Promise<unknown>,
+): Promise<void> {
+  const before = other.pages.get(page - 1)
+  // A page by key begins after the last row of that one.
+  if (before && !map.pages.get(page - 1)) map.pages.note(page - 1, before)
+  await lendFilters(other, map, load)
 }
 
 /** The filters of the one list count for a load of the other, too. */
-export async function lendFilters(
-  from: Collection,
-  to: Collection,
-  load: () => Promise<unknown>,
-): Promise<void> {
+async function lendFilters(from: Collection, to: Collection, load: () => Promise<unknown>): Promise<void> {
   const lent = Object.entries(getCurrentFilters(from)).flatMap(([name, filters]) =>
     filters.map(({ v, or, qbe }) => to.addFilter(name, v, or, qbe)),
   )
@@ -81,18 +107,29 @@ function sourceOf(map: Collection): Collection {
   return map.innerCollection ? sourceOf(map.innerCollection) : map
 }
 
-/**
- * While the documents are loaded again, selects and other elements that show them through other lists keep what they have.
- * Gives what ends that.
- */
-export function holdElementsData(map: Collection): () => void {
+/** While the documents are loaded again, selects and other elements that show them through other lists keep what they have. */
+async function holdingElements(map: Collection, load: () => Promise<unknown>): Promise<void> {
   const held: Collection[] = []
   sourceOf(map).updateUI((linked) => {
     if (linked !== map && !linked.isDataHeld) held.push(linked)
   })
   for (const linked of held) listElements.holdData(linked, true)
-  return () => {
+  try {
+    await load()
+  } finally {
     for (const linked of held) listElements.holdData(linked, false)
+  }
+}
+
+/** Empties all lists that show the documents, and gives the rows that they had. */
+export function setAside(map: Collection): FormerRows {
+  const all: FormerRows[] = []
+  sourceOf(map).updateUI((linked) => all.push(loadedRows.setAside(linked)))
+  return {
+    count: Math.max(...all.map(({ count }) => count)),
+    keepPlace: () => all.forEach((rows) => rows.keepPlace()),
+    close: () => all.forEach((rows) => rows.close()),
+    bringBack: () => all.forEach((rows) => rows.bringBack()),
   }
 }
 
