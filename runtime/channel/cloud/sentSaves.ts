@@ -1,4 +1,4 @@
-// Does the saves that phones send, and answers with the documents as they are afterwards.
+// Does the saves that phones send, and answers with the documents as they are afterwards. README.md lists the cases.
 
 import { generateUID24 } from '../../../common/ids'
 import { asRecord, isRecord, wholeNumber } from '../../../common/values'

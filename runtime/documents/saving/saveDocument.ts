@@ -1,6 +1,7 @@
 // Saves a document with its children. The save waits until no other one has them (runningSaves.ts), checks them, and
 // writes a copy of them here (writtenDocument.ts) or sends them (cloudSaves.ts). Then they become what the save has made
-// of them, with what their user has done meanwhile on top (edits.ts). When it fails, they stay as they are.
+// of them, with what their user has done meanwhile on top (edits.ts). When it fails, they stay as they are. README.md lists the
+// cases.
 
 import { textForOthers, toError, withoutOrigin } from '../../errors/exceptions'
 import { isGone } from '../changes/documentState'
