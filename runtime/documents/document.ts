@@ -42,7 +42,6 @@ import type { SetOriginalOptions } from './changes/documentState'
 import * as listing from './tree/documentTree'
 import type { PropertyTests } from './tree/documentTree'
 import * as updates from './changes/documentUpdates'
-import type { Edits } from './saving/edits'
 import * as dnaText from './dna'
 import type { DnaOptions, ParsedDna } from './dna'
 import { ALL_LEVELS } from './levels'
@@ -51,13 +50,13 @@ import * as collections from './tree/ownCollections'
 import * as related from './loading/relatedProperties'
 import { savePhisically } from './saving/documentSaving'
 import type { DocumentSaveOptions, SavePhase, SaveStep } from './saving/documentSaving'
-import type { DocumentSave } from './saving/runningSaves'
 import * as saving from './saving/saveDocument'
+import type { SaveState } from './saving/saveState'
 import * as statements from './saving/statements'
 import * as validation from './saving/validation'
 import type { Validation, ValidationOptions, ValidationReason } from './saving/validation'
 
-export interface DocumentState extends InternalState {
+export interface DocumentState extends InternalState, SaveState {
   parent?: Document | undefined
   collections?: Map<string, Collection>
   loaded?: boolean
@@ -71,33 +70,14 @@ export interface DocumentState extends InternalState {
   syncChanges?: boolean
   dataStore?: Database | undefined
   lentStores?: LentStore[]
-  validating?: boolean
-  /** The save of the document that is running. */
-  save?: DocumentSave | undefined
-  /** What was thrown while it was saved last. */
-  saveError?: Error | undefined
   /** How often `stopEvents` was called without a `startEvents` after it. */
   stopEvents?: number
   freezeEvents?: boolean
   locked?: boolean
-  /** What its user does is noted there, for each save that runs or may still be undone. */
-  edits?: Set<Edits> | undefined
-  /** The document that this one was copied from for a save. */
-  original?: Document | undefined
-  /** By this a phone finds a new document in the answer of a save, which gives it its key. */
-  place?: number | undefined
-  /** A phone has sent the document, and its right to save it hasn't been checked yet. */
-  isSent?: boolean
-  /** Its sender may only read it, so a save leaves it out unless a hook changes it. */
-  isLeftAlone?: boolean
-  /** A save has deleted it in the database. */
-  isGone?: boolean | undefined
   /** Sessions that wait until this one lets go of the document. */
   waitingSessions?: (() => void)[]
   /** The document was made to apply a change that another device has sent. */
   syncVariation?: unknown
-  /** A phone's save hook has made the change of what the phone had received. */
-  isOfHook?: boolean
 }
 
 export interface DocumentDisplay extends DisplayState {
