@@ -417,12 +417,13 @@ test('whoever has the lock that a hook wants can change the record that is saved
   expect([await saved, seen]).toEqual([true, ['Closed', 'Counted']])
 })
 
+const take = (name: string) => `select pg_advisory_xact_lock(hashtextextended('${name}', 0))`
+
 test('a save takes locks in the order of its hook, so that others can do the same', async () => {
   const order = (await Order.loadByKey(await connect(), 't1'))!
   const other = new pg.Client(server.url)
   await other.connect()
   onTestFinished(() => other.end())
-  const take = (name: string) => `select pg_advisory_xact_lock(hashtextextended('${name}', 0))`
   await sql.query(`begin; ${take('all')}`)
   order.Name = 'Counted'
   const saved = order.save()
@@ -434,6 +435,19 @@ test('a save takes locks in the order of its hook, so that others can do the sam
   await first
   await other.query(`${take('all')}; commit`)
   expect(await saved).toBe(true)
+})
+
+test('where others take them in another order, it meets them only once', async () => {
+  const order = (await Order.loadByKey(await connect(), 't1'))!
+  await sql.query(`begin; set local deadlock_timeout = '1min'; ${take('all')}; savepoint took_all`)
+  order.Name = 'Counted'
+  const saved = order.save()
+  await someoneWaits()
+  await sql.query(`${take('orders')}; rollback to took_all`)
+  await someoneWaits()
+  const free = await sql.query(`select pg_try_advisory_xact_lock(hashtextextended('orders', 0)) as orders`)
+  await sql.query('commit')
+  expect([free.rows, await saved]).toEqual([[{ orders: true }], true])
 })
 
 test('saves take their records in one order, whatever that of the phone is', async () => {

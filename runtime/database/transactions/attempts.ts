@@ -48,13 +48,23 @@ export class Attempts {
       const locks = this.locksIn(database)
       // Hooks of several records may take them in different orders. So only one such work at a time waits for them.
       if (locks.size > 1) await database.lock('several locks')
-      for (const name of locks) await database.lock(name)
+      for (const name of locks) await this.takeFirst(database, name)
       database.giveWay(this)
       const result = await routine()
       // A hook may have gone on without it.
       if (this.obstacles.has('lock')) throw new Error('Others have a lock that is needed')
       return result
     })
+  }
+
+  /** Whoever has the lock may be waiting for one that is taken already. So the next attempt begins with it. */
+  private async takeFirst(database: Transactions, name: string): Promise<void> {
+    try {
+      await database.lock(name)
+    } catch (error) {
+      this.locks.set(database, new Set([name, ...this.locksIn(database)]))
+      throw error
+    }
   }
 
   /** The transaction asks for a lock. */
