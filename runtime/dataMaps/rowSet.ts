@@ -29,7 +29,9 @@ import * as finding from './searching/find'
 import type { FindFilter, FindSetters } from './searching/find'
 import * as loading from './loading/loading'
 import type { LoadOptions, LoadResult, PagingMode } from './loading/loading'
-import type { FormerRows } from './loading/replacedRows'
+import type { FormerRows, FullLoad } from './loading/fullLoad'
+import * as loadQuery from './loading/loadQuery'
+import { OwnChanges } from './loading/ownChanges'
 import * as mapJson from './mapJson'
 import type { CsvOptions } from './mapCsv'
 import type { MapJsonOptions } from './mapJson'
@@ -79,8 +81,10 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   /** For each column, spans of values that form one group each. */
   groupClusters: Readonly<Record<string, readonly GroupCluster[]>> | undefined = undefined
 
-  /** A full load is running. */
+  /** All rows are being replaced. */
   loadingData = false
+  /** The last full load. */
+  fullLoad: FullLoad | undefined = undefined
   /** The last saves. The next ones wait for them. */
   lastSaves: Record<SaveTurns, Promise<unknown>> = { all: Promise.resolve(), transaction: Promise.resolve() }
   /** The ends of the parts of transactions that have saved this map. */
@@ -101,7 +105,9 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   /** The query of the search that has brought the rows, as the app's hook has left it. Its further pages need that, too. */
   searchedQuery: QueryObject | undefined = undefined
 
-  readonly pages = new DataPages()
+  /** The data pages since the last full load. */
+  pages = new DataPages(this)
+  readonly ownChanges = new OwnChanges()
   readonly rowMaps = new RowMaps()
   readonly hooks = new RunningHooks()
 
@@ -372,7 +378,7 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   }
 
   execQuery(query: QueryObject, options: LoadOptions): Promise<LoadResult> {
-    return pageLoading.execQuery(this, query, options)
+    return loadQuery.execQuery(this, query, options)
   }
 
   getResultCount(result: LoadResult): number {
@@ -389,7 +395,7 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   }
 
   calcRowCount(query: QueryObject, store?: Database): Promise<number> {
-    return pageLoading.calcRowCount(this, query, store)
+    return loadQuery.calcRowCount(this, query, store)
   }
 
   // --- Data pages ---

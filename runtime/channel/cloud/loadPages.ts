@@ -43,7 +43,7 @@ export function turnToPage(
   const { dataPageSize } = collection
   // The phone knows best where its pages before this one end.
   const from = wholeNumber(pageMode === offset ? recordsBefore : undefined, page * dataPageSize)
-  options.range = { from, to: from + dataPageSize, changes: 0, saves: 0 }
+  options.range = { from, to: from + dataPageSize }
   if (collection.dataPageSize > measure.most) throw tooMany(measure)
   if (Math.max(from, options.offset ?? 0) > FARTHEST_ROW)
     throw new StatusError('There is no such page', BAD_REQUEST)

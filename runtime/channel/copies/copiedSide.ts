@@ -209,7 +209,8 @@ async function goOn(
   const { pages } = collection
   const { page = 0, range } = options
   const isNext = page > 0 && page === pages.firstMissing
-  if (isNext && range && sources.get(collection) !== source) options.range = pages.beginAnew(range)
+  if (isNext && range && sources.get(collection) !== source)
+    options.range = { ...range, from: 0, isAnew: true }
   const loaded = await load()
   sources.set(collection, source)
   return loaded

@@ -1,18 +1,15 @@
-// Knows which data pages of a map are loaded and where their rows begin. Rows that the app or the user adds or removes
-// move the later pages. So no record is ever missed or shown twice.
+// Knows the pages of a list since its last full load: which of them are there, where their rows begin, and which records
+// they have read. Rows that the app or the user adds or removes move the later pages, so no record is ever missed or shown
+// twice. The next full load gives the list another one of these, and what still belongs to this one comes too late.
 
-import { nextTurn } from '../../../common/turns'
 import type { RowValues } from '../dataRow'
+import type { RowSet } from '../rowSet'
 import type { SortCriterion } from '../searching/sorting'
 
 /** The records of the database that a page reads: those from one place up to another, which isn't among them. */
 export interface PageRange {
   from: number
   to: number
-  /** How many changes the app had stored by then. */
-  changes: number
-  /** How often it had begun or ended to store one. */
-  saves: number
   /** It begins with the first record, whatever the page before has ended with. */
   isAnew?: boolean
 }
@@ -26,46 +23,34 @@ export interface LoadedPage {
   lastKeys?: RowValues | undefined
 }
 
-/** What is known of a page, also after its rows have been let go. */
 interface DataPage {
+  /** How many places it has in the list, with or without rows. */
+  places: number
   /** Its running load. */
   loading?: Promise<void>
-  /** The records that it has read last. */
-  range?: PageRange
+  /** The records that it has read, and how many the app had stored by then. Nothing once its rows have been let go. */
+  read?: (PageRange & { stored: number }) | undefined
+  /** What its last load has brought, also after its rows have been let go. */
   loaded?: LoadedPage
-  isReleased?: boolean
-  /** How many places it has in the list. */
-  places: number
+  hasRows: boolean
 }
 
 export class DataPages {
-  /** The number of full loads so far. A page of an earlier one comes too late. */
-  fullLoads = 0
   /** The order in which the pages were loaded. The list may have another order by now. */
   sortBy: readonly SortCriterion[] | undefined = undefined
   /** What the rows were asked for, as a text. Only known where somebody can see them. */
   question: string | undefined = undefined
-  /** They have come from two places, which may know different values of the same record. */
-  areMixed = false
-  /** Those that somebody has asked for since the last full load. */
-  private pages = new Map<number, DataPage>()
-  /** How many records the app has added, changed or deleted in the database since the last full load. */
-  private changes = 0
-  /** How many records the app has ever begun to store, and with how many of them it is done. */
-  private begun = 0
-  private done = 0
-  private size = 0
-  private readonly waiting: (() => void)[] = []
+  /** Those that somebody has asked for. */
+  private readonly pages = new Map<number, DataPage>()
 
-  /**
-   * Resolves on the turn after the running full load has ended. Callers go on in the order in which they have asked.
-   */
-  fullLoadEnded(): Promise<void> {
-    return new Promise((resolve) => this.waiting.push(resolve))
-  }
+  constructor(
+    private readonly map: RowSet,
+    private size = 0,
+  ) {}
 
-  endFullLoad(): void {
-    for (const resolve of this.waiting.splice(0)) nextTurn(resolve)
+  /** A page may be loaded before there was any full load. */
+  begin(size: number): void {
+    if (this.pages.size === 0) this.size = size
   }
 
   /** The running load of a page. */
@@ -78,54 +63,24 @@ export class DataPages {
     return (known.loading = load.finally(() => delete known.loading))
   }
 
-  /** A full load begins. Gives what brings back the pages that there were. */
-  restart(size: number): () => void {
-    const { pages, changes, sortBy, question, areMixed, size: formerSize } = this
-    this.fullLoads++
-    this.pages = new Map()
-    this.changes = 0
-    this.sortBy = undefined
-    this.question = undefined
-    this.areMixed = false
-    this.size = size
-    return () => Object.assign(this, { pages, changes, sortBy, question, areMixed, size: formerSize })
-  }
-
-  /** A page may be loaded before there was any full load. */
-  begin(size: number): void {
-    if (this.pages.size === 0) this.size = size
-  }
-
   get(page: number): LoadedPage | undefined {
     return this.pages.get(page)?.loaded
   }
 
   note(page: number, loaded: LoadedPage): void {
     const known = this.at(page)
-    Object.assign(known, { loaded, isReleased: false })
+    Object.assign(known, { loaded, hasRows: true })
     // A list that is loaded again gets all rows that it had with its first page.
     if (page === 0) known.places = Math.max(known.places, loaded.brought)
   }
 
   isLoaded(page: number): boolean {
-    const known = this.pages.get(page)
-    return known?.loaded !== undefined && !known.isReleased
+    return this.pages.get(page)?.hasRows === true
   }
 
   /** The pages whose rows are there. */
   get loadedPages(): number[] {
     return [...this.pages.keys()].filter((page) => this.isLoaded(page))
-  }
-
-  /** Whether the page still has exactly the rows that came with it, as many as any other, and would bring them again. */
-  isWhole(page: number): boolean {
-    const { size, changes } = this
-    const { loaded, places } = this.at(page)
-    return changes === 0 && loaded?.taken === size && places === size
-  }
-
-  release(page: number): void {
-    this.at(page).isReleased = true
   }
 
   /** Whether an earlier page was the last that had rows. */
@@ -142,48 +97,24 @@ export class DataPages {
     return page
   }
 
+  /** Whether the page still has exactly the rows that came with it, as many as any other, and would bring them again. */
+  isWhole(page: number): boolean {
+    const { loaded, places } = this.at(page)
+    return this.storedSince(0) === 0 && loaded?.taken === this.size && places === this.size
+  }
+
+  /** The page's rows have been let go. */
+  release(page: number): void {
+    Object.assign(this.at(page), { hasRows: false, read: undefined })
+  }
+
+  // --- Places in the list ---
+
   /** Index of the page's first row. */
   start(page: number): number {
     let start = page * this.size
     for (const [known, { places }] of this.pages) if (known < page) start += places - this.size
     return start
-  }
-
-  /**
-   * Which records of the database the page reads: those between the pages beside it. Since these were read, each change that the
-   * app has stored may have moved their ends by one place, and so may one that it is just storing. What the list has already
-   * isn't added again.
-   */
-  range(page: number): PageRange {
-    const { size, changes, pages, begun, done } = this
-    const [before, after] = [pages.get(page - 1), pages.get(page + 1)]
-    const moved = (other?: DataPage): number =>
-      begun - done + (other?.range && !other.isReleased ? changes - other.range.changes : 0)
-    // The first page of a list that was loaded again has more than the others.
-    const more = Math.max((pages.get(0)?.loaded?.brought ?? 0) - size, 0)
-    const from = Math.max((before?.range?.to ?? page * size + more) - moved(before), 0)
-    return {
-      from,
-      to: Math.max(from + size, (after?.range?.from ?? 0) + moved(after)),
-      changes,
-      saves: begun + done,
-    }
-  }
-
-  /** The page comes from another place than those before it, which has another order. So it reads their records, too. */
-  beginAnew(range: PageRange): PageRange {
-    this.areMixed = true
-    return { ...range, from: 0, isAnew: true }
-  }
-
-  /** The app has stored a record since the range was told, or has begun to. */
-  hasMoved({ saves }: PageRange): boolean {
-    return saves !== this.begun + this.done
-  }
-
-  /** The page is about to read these records. */
-  noteRange(page: number, range: PageRange): void {
-    this.at(page).range = range
   }
 
   /** The page that the index belongs to. */
@@ -204,19 +135,6 @@ export class DataPages {
     this.move(this.pageOf(index), -1)
   }
 
-  /** The app has added, changed or deleted a record in the database. */
-  noteStored(): void {
-    this.changes++
-  }
-
-  /** The app begins to store a record. Nobody can tell whether a page that is read meanwhile has it. Gives what ends that. */
-  beginStoring(): () => void {
-    this.begun++
-    return () => {
-      this.done++
-    }
-  }
-
   setPlaces(page: number, places: number): void {
     this.at(page).places = places
   }
@@ -226,9 +144,40 @@ export class DataPages {
     if (this.pages.size > 0) this.at(page).places += by
   }
 
+  // --- Records in the database ---
+
+  /**
+   * Which records the page reads: those between the pages beside it. Each record that the app has stored since these were read may
+   * have moved their ends by one place, and so may one that it is just storing. What the list has already isn't added again.
+   */
+  range(page: number): PageRange {
+    const { size, pages } = this
+    // The first page of a list that was loaded again has more than the others.
+    const more = Math.max((pages.get(0)?.loaded?.brought ?? 0) - size, 0)
+    const end = pages.get(page - 1)?.read?.to ?? page * size + more
+    const next = pages.get(page + 1)?.read?.from ?? 0
+    const from = Math.max(end - this.storedSince(page - 1), 0)
+    return { from, to: Math.max(from + size, next + this.storedSince(page + 1)) }
+  }
+
+  /** The page is about to read these records. */
+  noteRange(page: number, range: PageRange): void {
+    this.at(page).read = { ...range, stored: this.ownChanges.done }
+  }
+
+  /** How many records the app has stored since the page was read, or is just storing. */
+  private storedSince(page: number): number {
+    const { begun, done } = this.ownChanges
+    return begun - (this.pages.get(page)?.read?.stored ?? done)
+  }
+
+  private get ownChanges(): RowSet['ownChanges'] {
+    return this.map.source.ownChanges
+  }
+
   private at(page: number): DataPage {
     let known = this.pages.get(page)
-    if (!known) this.pages.set(page, (known = { places: this.size }))
+    if (!known) this.pages.set(page, (known = { places: this.size, hasRows: false }))
     return known
   }
 }

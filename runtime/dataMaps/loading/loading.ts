@@ -1,29 +1,27 @@
-// Loading a map: a full load replaces all rows, a page load adds those of one data page.
+// Loads the rows of a map: all of them (`FullLoad`), or those of one data page (`PageLoad`). README.md in this folder tells what
+// happens when loads, saves and people meet.
 
 import type { Database } from '../../database/database'
 import type { StatementResult } from '../../database/driver'
-import { sql } from '../../database/query'
 import type { QueryObject } from '../../database/query'
-import { dataMapLists } from '../../values/runtime'
 import { toError } from '../../errors/exceptions'
-import { addRows } from './addedRows'
+import { dataMapLists } from '../../values/runtime'
+import type { DataRow, RowValues } from '../dataRow'
+import type { RowSet } from '../rowSet'
+import type { GivenCriteria } from '../searching/sorting'
+import { addRows, handOver } from './addedRows'
+import type { NewRows } from './addedRows'
 import { copyQuery } from './copyQuery'
 import type { PageRange } from './dataPages'
-import type { RowSet } from '../rowSet'
-import type { DataRow, RowValues } from '../dataRow'
+import { FullLoad } from './fullLoad'
+import { lastKeys } from './keyset'
+import { completeSelect } from './loadQuery'
+import { PageLoad } from './pageLoad'
 import { fullLoadEnded } from './pageLoading'
-import { ReplacedRows } from './replacedRows'
-import { completeOrder, lastKeys, selectExactKeys } from './keyset'
-import { stretch } from '../rows/rowList'
 import { sortTexts } from './textOrder'
-import { isSameOrder } from '../searching/sorting'
-import type { GivenCriteria } from '../searching/sorting'
 
 const { dataPagingModes } = dataMapLists
 export type PagingMode = (typeof dataPagingModes)['none' | 'offset' | 'keyset']
-
-/** A page also comes while somebody stores one record after the other. */
-const MOST_READS = 4
 
 export interface LoadOptions {
   /** The data page to load; 0 loads everything. */
@@ -69,6 +67,20 @@ export type LoadResult = StatementResult | RowSet
 /** The options of a load while it runs. */
 export type RunningOptions = LoadOptions & { page: number }
 
+/** What all loads do stands below. Here is what one of all rows does otherwise than one of a page. */
+export interface RunningLoad {
+  readonly map: RowSet
+  readonly options: RunningOptions
+  /** Something else has changed the list meanwhile, so that it has no use for the rows. */
+  readonly isLate: boolean
+  begin(): void
+  read(query: QueryObject): Promise<LoadResult>
+  /** Finds out which of the rows the list hasn't yet, and makes room for them. `isEnd`: no page comes after them. */
+  place(brought: DataRow[], isEnd: boolean): NewRows
+  /** Shows what has come. Without a failure, the rows are there. */
+  end(failure?: Error): void
+}
+
 export async function load(map: RowSet, given: LoadOptions): Promise<void> {
   const { page = 0 } = given
   const options = { ...given, page, ...(page > 0 && map.endSearch && { isSearch: true }) }
@@ -76,50 +88,85 @@ export async function load(map: RowSet, given: LoadOptions): Promise<void> {
   const running = map.pages.getLoading(page)
   if (running) await map.hooks.wait(running)
   else if (page > 0) {
-    if (!map.pages.isLoaded(page)) await map.pages.noteLoading(page, run(map, options))
-  } else if (!map.loaded || options.reload) await run(map, options)
+    if (!map.pages.isLoaded(page)) await map.pages.noteLoading(page, run(new PageLoad(map, options)))
+  } else if (!map.loaded || options.reload) {
+    if (!options.isSearch) {
+      map.endSearch?.()
+      map.searchedQuery = undefined
+    }
+    await run(new FullLoad(map, options))
+  }
 }
 
-async function run(map: RowSet, options: RunningOptions): Promise<void> {
-  const isPage = options.page > 0
-  if (!isPage && !options.isSearch) {
-    map.endSearch?.()
-    map.searchedQuery = undefined
-  }
-  const { fullLoads } = map.pages
-  const { source } = map
-  // A load is late when the list shows something else by now. A page is also late when all rows were loaded anew: it is
-  // there already, or will be asked for again.
-  const isLate = (): boolean => map.source !== source || (isPage && fullLoads !== map.pages.fullLoads)
-  let replaced: ReplacedRows | undefined
+async function run(load: RunningLoad): Promise<void> {
+  const { map, options } = load
   let failure: Error | undefined
   try {
     takeOptions(map, options)
-    if (isPage) map.pages.begin(map.dataPageSize)
-    else replaced = startFullLoad(map)
-    map.pages.noteRange(options.page, (options.range ??= map.pages.range(options.page)))
-    await bringRows(map, options, isLate, replaced)
+    load.begin()
+    await bringRows(load)
   } catch (thrown) {
     failure = toError(thrown)
-    if (!isPage && !isLate()) {
-      map.loaded = false
-      replaced?.bringBack(failure)
-    }
   }
-  replaced?.close()
   try {
-    if (isLate()) return
-    if (!isPage) map.loadingData = false
-    map.showLoaded(isPage)
+    load.end(failure)
   } catch (thrown) {
     failure ??= toError(thrown)
-  } finally {
-    // This must happen even after a failure, or the next load would wait for ever.
-    if (!isPage) map.pages.endFullLoad()
   }
   if (!failure) return
   map.fireOnError(failure, { source: 'load' })
   throw failure
+}
+
+function takeOptions(map: RowSet, options: LoadOptions): void {
+  const { maxRows = -1, orderBy, groupBy, preCount, pagingMode, pageSize } = options
+  if (maxRows >= 0) map.maxRows = maxRows
+  if (orderBy !== undefined) map.orderBy = orderBy
+  if (groupBy !== undefined) map.groupBy = groupBy
+  if (preCount !== undefined) map.dataPagingPreCount = preCount
+  if (!pagingMode) return
+  map.dataPagingMode = pagingMode
+  if (pageSize !== undefined) map.dataPageSize = pageSize
+}
+
+async function bringRows(load: RunningLoad): Promise<void> {
+  const { map, options } = load
+  if (!options.dataStore || !map.goodDataStore(options.dataStore)) options.dataStore = map.dataStore
+  const store = options.dataStore
+  map.needReload = false
+  map.elapsedTimes = undefined
+  map.clientRefs.attach()
+  const query = copyQuery(map.searchedQuery ?? map.query ?? {})
+  map.clientRefs.resolve(query)
+  if (await map.hooks.run(() => map.fireBeforeLoad(query, options))) {
+    options.skip = true
+    await map.hooks.run(() => map.fireAfterLoad(options))
+    return
+  }
+  options.clientSort = map.sortBy.length > 0
+  if (query.type === 's') completeSelect(map, query, options)
+  // The hook may have added references to the query.
+  map.clientRefs.resolve(query)
+  const result = sortTexts(map, query, await load.read(query), store)
+  map.app.application.observer.markObservers()
+  if (load.isLate) return
+  map.checkSchema(result, store)
+  const brought = countOf(map, result, options)
+  const added = handOver(load, result) ?? (await addRows(load, result, brought))
+  if (!added || load.isLate) return
+  const { last, taken } = added
+  const keys = last && lastKeys(map, query, result, last)
+  map.pages.note(options.page, { brought, taken, lastKeys: keys })
+  map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
+  map.loaded = true
+  await map.hooks.run(() => map.fireAfterLoad(options))
+}
+
+/** How many rows of the result the map takes. All pages together have no more than `maxRows`. */
+function countOf(map: RowSet, result: LoadResult, { range }: RunningOptions): number {
+  const found = map.getResultCount(result)
+  if (map.maxRows <= 0) return found
+  return Math.min(found, Math.max(map.maxRows - (range?.from ?? 0), 0))
 }
 
 export function getResultCount(result: LoadResult): number {
@@ -149,115 +196,4 @@ export function checkSchema(map: RowSet, result: LoadResult, store = map.dataSto
   // Somebody may have made rows before.
   const { rowClass } = map
   if (rowClass) for (const column of map.schema?.columns.values() ?? []) column.defineClassProperty(rowClass)
-}
-
-function takeOptions(map: RowSet, options: LoadOptions): void {
-  const { maxRows = -1, orderBy, groupBy, preCount, pagingMode, pageSize } = options
-  if (maxRows >= 0) map.maxRows = maxRows
-  if (orderBy !== undefined) map.orderBy = orderBy
-  if (groupBy !== undefined) map.groupBy = groupBy
-  if (preCount !== undefined) map.dataPagingPreCount = preCount
-  if (!pagingMode) return
-  map.dataPagingMode = pagingMode
-  if (pageSize !== undefined) map.dataPageSize = pageSize
-}
-
-function startFullLoad(map: RowSet): ReplacedRows {
-  map.loadingData = true
-  map.reuseElements()
-  return new ReplacedRows(map)
-}
-
-async function bringRows(
-  map: RowSet,
-  options: RunningOptions,
-  isLate: () => boolean,
-  replaced?: ReplacedRows,
-): Promise<void> {
-  if (!options.dataStore || !map.goodDataStore(options.dataStore)) options.dataStore = map.dataStore
-  const store = options.dataStore
-  map.needReload = false
-  map.elapsedTimes = undefined
-  if (options.page === 0) map.clientRefs.begin()
-  map.clientRefs.attach()
-  const query = copyQuery(map.searchedQuery ?? map.query ?? {})
-  map.clientRefs.resolve(query)
-  if (await map.hooks.run(() => map.fireBeforeLoad(query, options))) {
-    options.skip = true
-    await map.hooks.run(() => map.fireAfterLoad(options))
-    return
-  }
-  options.clientSort = map.sortBy.length > 0
-  if (query.type === 's') completeSelect(map, query, options)
-  // The hook may have added references to the query.
-  map.clientRefs.resolve(query)
-  replaced?.compare(query, options)
-  const result = sortTexts(map, query, await readRecords(map, query, options), store)
-  map.app.application.observer.markObservers()
-  if (isLate()) return
-  replaced?.pass()
-  map.checkSchema(result, store)
-  const brought = countOf(map, result, options)
-  const handed = handOver(map, result, options)
-  const { last, taken } = handed
-    ? { last: handed, taken: brought }
-    : await addRows(map, result, brought, options, isLate)
-  if (isLate()) return
-  const keys = last && lastKeys(map, query, result, last)
-  map.pages.note(options.page, { brought, taken, lastKeys: keys })
-  map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
-  map.loaded = true
-  await map.hooks.run(() => map.fireAfterLoad(options))
-}
-
-/** What the app stores while a further page is being read may have moved its records. Then it is read again. */
-async function readRecords(
-  map: RowSet,
-  query: QueryObject,
-  options: RunningOptions,
-  readsLeft = MOST_READS,
-): Promise<LoadResult> {
-  const result = await map.execQuery(query, options)
-  const { page, range } = options
-  if (page === 0 || !range || !map.pages.hasMoved(range) || readsLeft <= 1) return result
-  options.range = { ...map.pages.range(page), ...(range.isAnew && { from: 0, isAnew: true }) }
-  map.pages.noteRange(page, options.range)
-  return readRecords(map, query, options, readsLeft - 1)
-}
-
-function completeSelect(map: RowSet, query: QueryObject, options: RunningOptions): void {
-  map.applyFilters(query, options.dataStore)
-  map.pages.sortBy ??= map.sortBy
-  const order = map.getSortConditions(map.pages.sortBy)
-  if (order.length > 0) {
-    query.order = order
-    options.clientSort = !isSameOrder(map.pages.sortBy, map.sortBy)
-  }
-  const isKeyset = map.dataPagingMode === dataPagingModes.keyset
-  if (isKeyset && query.union) throw new Error("Paging mode 'keyset' not supported with union")
-  if (map.dataPagingMode !== dataPagingModes.none) completeOrder(map, query)
-  if (isKeyset) selectExactKeys(map, query, options.dataStore)
-  if (map.maxRows > 0) query.top ??= sql(map.maxRows)
-  if (options.offset) query.offset ??= sql(options.offset)
-}
-
-/** Gives the rows to the caller who wants them himself, and the last one back. The map only knows their number. */
-function handOver(
-  map: RowSet,
-  result: LoadResult,
-  { takeRows, clientSort, dataStore: store, page, pagingCount = 0 }: RunningOptions,
-): Pick<DataRow, 'getColumn'> | undefined {
-  if (!takeRows || !store || clientSort || !('affectedRows' in result) || result.rows.length === 0)
-    return undefined
-  const last = takeRows(result, store)
-  if (page === 0)
-    for (const rows of [map.rows, map.uiRows]) stretch(rows, Math.max(result.rows.length, pagingCount))
-  return last && { getColumn: (name) => last[name] }
-}
-
-/** How many rows of the result the map takes. All pages together have no more than `maxRows`. */
-function countOf(map: RowSet, result: LoadResult, { range }: RunningOptions): number {
-  const found = map.getResultCount(result)
-  if (map.maxRows <= 0) return found
-  return Math.min(found, Math.max(map.maxRows - (range?.from ?? 0), 0))
 }

@@ -1,39 +1,18 @@
-// Loads a result page by page, as the list or the app's code needs the rows.
+// Asks for pages as the list or the app's code needs their rows.
 
-import type { Database } from '../../database/database'
 import { dataMapLists } from '../../values/runtime'
-import { sql } from '../../database/query'
-import type { QueryObject } from '../../database/query'
 import { toError } from '../../errors/exceptions'
 import { inBackground } from '../../errors/inBackground'
 import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
-import { continueAfter } from './keyset'
-import type { LoadOptions, LoadResult } from './loading'
 
-const { none, offset, keyset } = dataMapLists.dataPagingModes
+const { none, keyset } = dataMapLists.dataPagingModes
 const NO_PAGING = 'Attempt to load a page without dataPagingMode'
 
-/** Runs the query in the map's paging mode. If all rows are counted, `options.pagingCount` gets their number. */
-export async function execQuery(map: RowSet, query: QueryObject, options: LoadOptions): Promise<LoadResult> {
-  const { dataStore: store = map.dataStore, page = 0 } = options
-  if (Object.keys(query).length === 0) throw new Error('Unable to load data without query')
-  if (!store) throw new Error(`${map.name ?? 'The data map'} has no database to load from`)
-  const result = await runPage(map, query, options, store)
-  const mustCount = map.dataPagingMode !== none && map.dataPagingPreCount && page === 0
-  if (mustCount) options.pagingCount ??= await map.calcRowCount(query, store)
-  return result
-}
-
-export async function calcRowCount(map: RowSet, query: QueryObject, store = map.dataStore): Promise<number> {
-  const parameters: unknown[] = []
-  const { order: _order, ...unordered } = query
-  return store!.countRows(store!.createSqlStatement(unordered, parameters), parameters)
-}
-
+/** Waits for the map's running full load. Callers go on in the order in which they have asked. */
 export async function fullLoadEnded(map: RowSet): Promise<void> {
   try {
-    await map.hooks.wait(map.pages.fullLoadEnded())
+    await map.hooks.wait(Promise.resolve(map.fullLoad?.ended))
   } catch (thrown) {
     map.fireOnError(toError(thrown), { source: 'load' })
     throw thrown
@@ -102,34 +81,4 @@ export function indexOf(map: RowSet, position: number): number {
   let index = position
   for (let i = 0; i <= index && i < map.rows.length; i++) if (map.rows[i]?.isVisible() === false) index++
   return index
-}
-
-function runPage(
-  map: RowSet,
-  query: QueryObject,
-  { page = 0, lastRow, range = map.pages.range(page) }: LoadOptions,
-  store: Database,
-): Promise<LoadResult> {
-  const parameters: unknown[] = []
-  const { from, to, isAnew } = range
-  const limit = to - from
-  if (map.dataPagingMode === offset) {
-    if (query.top !== undefined || query.offset !== undefined || query.type !== 's') {
-      const text = store.createSqlStatement(query, parameters)
-      return store.queryOffsetPaging({ sql: text, parameters, limit, offset: from })
-    }
-    const ofPage = { ...query, top: sql(limit), offset: sql(from) }
-    return store.executeSQL(store.createSqlStatement(ofPage, parameters), true, parameters)
-  }
-  const asked =
-    map.dataPagingMode === keyset
-      ? continueAfter(
-          map,
-          query,
-          store,
-          page > 0 && !isAnew ? (lastRow ?? map.pages.get(page - 1)?.lastKeys) : undefined,
-          limit,
-        )
-      : query
-  return store.executeSQL(store.createSqlStatement(asked, parameters), true, parameters)
 }

@@ -53,16 +53,10 @@ export function remove(map: RowSet, row: DataRow): void {
   const index = map.rows.indexOf(row)
   if (index >= 0) {
     map.rows.splice(index, 1)
-    if (row.deleted && !row.inserted) map.pages.noteStored()
     map.pages.noteRemoved(index)
   }
   map.rowMaps.remove(row)
   map.updateElementsInvisibleRow(row)
-}
-
-/** The row's changes are stored, but it still knows them. */
-export function countStored({ datamap, inserted, updated }: DataRow): void {
-  if (inserted || updated) datamap?.pages.noteStored()
 }
 
 /** Adds places for rows that aren't loaded yet. Without a value in each of them, a long array is slow. */

@@ -6,7 +6,6 @@ import type { Database } from '../../database/database'
 import { toError } from '../../errors/exceptions'
 import type { QueryObject } from '../../database/query'
 import type { Scope } from '../../database/transactions/scope'
-import { countStored } from './rowList'
 import { keepChanges, whenUndone } from './undoneSaves'
 import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
@@ -108,7 +107,7 @@ async function save(map: RowSet, { dataStore }: SaveOptions): Promise<boolean> {
       if (written.size === 0) await map.hooks.run(() => map.beforeSave?.())
       written.add(row)
       current = row
-      const endStoring = map.pages.beginStoring()
+      const endStoring = map.ownChanges.begin()
       await saveRow(map, row, store).finally(endStoring)
       current = undefined
     }
@@ -159,7 +158,6 @@ async function saveRow(map: RowSet, row: DataRow, store: Database): Promise<void
       const newer = written.filter(
         ([name, value]) => name !== counter?.name && !compareValues(value, row.getColumn(name)),
       )
-      countStored(row)
       row.setOriginal()
       for (const [name, value] of newer) row.setOriginalValue(name, value)
     }

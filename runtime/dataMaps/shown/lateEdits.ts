@@ -36,7 +36,7 @@ export function changeRecord(former: DataRow, link: RemElem, property: string, v
   const busy = former.datamap && findLoading(former.datamap)
   if (busy)
     inBackground(former.app, async () => {
-      await busy.pages.fullLoadEnded()
+      await busy.fullLoad?.ended
       changeRecord(former, link, property, value)
     })
   else presentRow(former)?.chgProp(link, property, value)

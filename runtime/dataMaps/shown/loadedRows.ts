@@ -2,7 +2,8 @@
 
 import { nextTurn } from '../../../common/turns'
 import type { DataMap } from '../dataMap'
-import type { FormerRows } from '../loading/replacedRows'
+import { DataPages } from '../loading/dataPages'
+import type { FormerRows } from '../loading/fullLoad'
 import { removeUnusedElements, takePlaces } from './listPaging'
 
 export function startAutoload(map: DataMap): void {
@@ -23,7 +24,7 @@ export function refreshData(map: DataMap): void {
 }
 
 export function setAside(map: DataMap): FormerRows {
-  const { rows, uiRows, isInLoadOrder, pageLimit } = map
+  const { rows, uiRows, isInLoadOrder, pageLimit, pages } = map
   const count = countFromStart(map)
   if (map.pageSize > 0 && map.loadingData) map.pageLimit = map.pageSize
   for (const row of map) row.removeElement()
@@ -34,7 +35,7 @@ export function setAside(map: DataMap): FormerRows {
   if (!map.loadingData) map.rowGroups.clear()
   map.rowMaps.clear()
   map.rowUpdates.clear()
-  const bringPagesBack = map.pages.restart(map.dataPageSize)
+  map.pages = new DataPages(map, map.dataPageSize)
   if (!map.loadingData) showChange(map)
   return {
     count,
@@ -51,7 +52,7 @@ export function setAside(map: DataMap): FormerRows {
       map.rows = [...map.rows, ...rows]
       map.uiRows = [...map.uiRows, ...uiRows.filter((row) => row?.isVisible() !== false)]
       map.isInLoadOrder = isInLoadOrder
-      bringPagesBack()
+      map.pages = pages
       for (const row of rows) if (row) map.rowMaps.add(row)
       takePlaces(map)
       if (map.loadingData) return

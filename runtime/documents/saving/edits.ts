@@ -14,7 +14,6 @@ interface Taken {
   /** The collection that the document belonged to, and the state that it had. */
   readonly collection: Collection | undefined
   readonly wasNew: boolean
-  readonly wasChanged: boolean
   readonly wasDeleted: boolean
   /** The save writes the document itself, and not only documents below it. */
   readonly isSaved: boolean
@@ -50,15 +49,14 @@ export class Edits {
 
   private take(document: Document, childLevel: number): void {
     if (this.taken.has(document)) return
-    const { collection, inserted: wasNew, updated: wasChanged, deleted: wasDeleted, intProps } = document
+    const { collection, inserted: wasNew, deleted: wasDeleted, intProps } = document
     const isSaved = childLevel >= 0
-    if (isSaved && (wasNew || wasChanged || wasDeleted) && document.datamap)
-      this.endStoring.push(document.datamap.pages.beginStoring())
+    if (isSaved && (wasNew || wasDeleted || document.updated) && document.datamap)
+      this.endStoring.push(document.datamap.ownChanges.begin())
     this.taken.set(document, {
       dna: document.getDNA(),
       collection,
       wasNew,
-      wasChanged,
       wasDeleted,
       isSaved,
       values: new Map(),
@@ -166,10 +164,8 @@ export class Edits {
       if (!this.taken.has(child) && !child.inserted) child.setDeleted(true)
   }
 
-  private markStored(document: Document, { collection, wasNew, wasChanged }: Taken): void {
+  private markStored(document: Document, { collection }: Taken): void {
     document.intProps.isGone = document.deleted
-    // The document itself may already be as the save has left it.
-    if (wasNew || wasChanged) document.datamap?.pages.noteStored()
     document.setOriginal({ childLevel: 0, updateRelatedProperties: true })
     if (document.collection !== collection) {
       document.intProps.oldCollection = collection

@@ -3,7 +3,7 @@
 // in all of them.
 
 import * as sorting from '../../dataMaps/searching/sorting'
-import type { FormerRows } from '../../dataMaps/loading/replacedRows'
+import type { FormerRows } from '../../dataMaps/loading/fullLoad'
 import * as listElements from '../../dataMaps/shown/listElements'
 import * as loadedRows from '../../dataMaps/shown/loadedRows'
 import type { Collection, CollectionLoadOptions } from '../collection'
