@@ -3,7 +3,7 @@
 import { dataMapLists } from '../../values/runtime'
 import { DataRow } from '../dataRow'
 import type { RowValues } from '../dataRow'
-import { stretch } from '../rows/rowList'
+import { stretch } from '../rows/places'
 import type { RowSet } from '../rowSet'
 import type { LoadResult, RunningLoad } from './loading'
 

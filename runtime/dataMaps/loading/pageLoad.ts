@@ -5,11 +5,10 @@ import { compareValues, isRounded } from '../../../common/values'
 import type { QueryObject } from '../../database/query'
 import type { DataRow } from '../dataRow'
 import type { RowSet } from '../rowSet'
-import { stretch } from '../rows/rowList'
+import { invisibleBefore, replaceFree, stretch } from '../rows/places'
 import type { NewRows } from './addedRows'
 import type { DataPages } from './dataPages'
 import type { LoadResult, RunningLoad, RunningOptions } from './loading'
-import { invisibleBefore } from './pageLoading'
 
 /** A page also comes while somebody stores one record after the other. */
 const MOST_READS = 4
@@ -112,21 +111,6 @@ function makePlaces(map: RowSet, page: number, count: number, isEnd: boolean): N
   if (mayGrow) for (const list of [rows, uiRows]) stretch(list, list.length + free - count)
   pages.setPlaces(page, present.length - free + count)
   return { index, position }
-}
-
-/** Takes away so many free places from there on, and puts `count` others there. */
-function replaceFree(list: (DataRow | undefined)[], start: number, free: number, count: number): void {
-  stretch(list, start)
-  const others: DataRow[] = []
-  let end = start
-  for (let left = free; left > 0 && end < list.length; end++) {
-    const row = list[end]
-    if (row) others.push(row)
-    else left--
-  }
-  // Most pages have just the places that they need, and a long list takes its time for a splice.
-  if (others.length === 0 && end - start === count) return
-  list.splice(start, end - start, ...Array.from({ length: count }, () => undefined), ...others)
 }
 
 /** Where the rows of a page belong in the list. */

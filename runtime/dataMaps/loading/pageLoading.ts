@@ -5,6 +5,7 @@ import { toError } from '../../errors/exceptions'
 import { inBackground } from '../../errors/inBackground'
 import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
+import { indexOf } from '../rows/places'
 
 const { none, keyset } = dataMapLists.dataPagingModes
 const NO_PAGING = 'Attempt to load a page without dataPagingMode'
@@ -62,23 +63,7 @@ export function whenLoaded(map: RowSet, position: number, action: () => void): v
   })
 }
 
-/** How many loaded rows before the index aren't visible. */
-export function invisibleBefore({ rows, uiRows }: RowSet, index: number): number {
-  if (rows.length === uiRows.length) return 0
-  let count = 0
-  for (let i = 0; i < index; i++) if (rows[i]?.isVisible() === false) count++
-  return count
-}
-
 /** The page to which a place in the list belongs. */
 export function pageOfPosition(map: RowSet, position: number): number {
   return map.dataPagingMode === none ? 0 : map.pages.pageOf(indexOf(map, position))
-}
-
-/** Where a place in the list is among all rows. */
-export function indexOf(map: RowSet, position: number): number {
-  if (map.rows.length === map.uiRows.length) return position
-  let index = position
-  for (let i = 0; i <= index && i < map.rows.length; i++) if (map.rows[i]?.isVisible() === false) index++
-  return index
 }

@@ -4,7 +4,8 @@
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import type { Range } from '../shown/listWindow'
-import { invisibleBefore, pageOfPosition } from './pageLoading'
+import { invisibleBefore } from '../rows/places'
+import { pageOfPosition } from './pageLoading'
 
 /** How many pages stay, unless the list needs more. */
 const KEPT_PAGES = 20

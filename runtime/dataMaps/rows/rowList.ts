@@ -2,7 +2,7 @@
 
 import type { RowSet } from '../rowSet'
 import type { DataRow, RowValues } from '../dataRow'
-import { indexOf, invisibleBefore } from '../loading/pageLoading'
+import { indexOf, invisibleBefore, putInto } from './places'
 
 export interface AddOptions {
   /** The place among all rows. Without it the row is added at the end. */
@@ -57,23 +57,4 @@ export function remove(map: RowSet, row: DataRow): void {
   }
   map.rowMaps.remove(row)
   map.updateElementsInvisibleRow(row)
-}
-
-/** Adds places for rows that aren't loaded yet. Without a value in each of them, a long array is slow. */
-export function stretch(rows: (DataRow | undefined)[], length: number): void {
-  const { length: old } = rows
-  if (length <= old) return
-  rows.length = length
-  rows.fill(undefined, old)
-}
-
-/** `hasPlace`: an empty one waits there for the row. Otherwise the rows from there on move. */
-export function putInto(
-  rows: (DataRow | undefined)[],
-  row: DataRow,
-  index = rows.length,
-  hasPlace = false,
-): void {
-  if (hasPlace && !rows[index]) rows[index] = row
-  else rows.splice(index, 0, row)
 }

@@ -3,7 +3,7 @@
 import { RemElem } from '../../view/remElem'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
-import { putInto } from '../rows/rowList'
+import { putInto } from '../rows/places'
 import type { AddOptions } from '../rows/rowList'
 import { showInElement } from './keptElements'
 import { removeElementsAfter } from './listPaging'
