@@ -100,7 +100,7 @@ export class DataPages {
   /** Whether the page still has exactly the rows that came with it, as many as any other, and would bring them again. */
   isWhole(page: number): boolean {
     const { loaded, places } = this.at(page)
-    return this.storedSince(0) === 0 && loaded?.taken === this.size && places === this.size
+    return this.storedSince(this.pages.get(0)) === 0 && loaded?.taken === this.size && places === this.size
   }
 
   /** The page's rows have been let go. */
@@ -152,12 +152,14 @@ export class DataPages {
    */
   range(page: number): PageRange {
     const { size, pages } = this
+    const [before, after] = [pages.get(page - 1), pages.get(page + 1)]
     // The first page of a list that was loaded again has more than the others.
     const more = Math.max((pages.get(0)?.loaded?.brought ?? 0) - size, 0)
-    const end = pages.get(page - 1)?.read?.to ?? page * size + more
-    const next = pages.get(page + 1)?.read?.from ?? 0
-    const from = Math.max(end - this.storedSince(page - 1), 0)
-    return { from, to: Math.max(from + size, next + this.storedSince(page + 1)) }
+    const start = before?.read?.to ?? page * size + more
+    const from = Math.max(start - this.storedSince(before), 0)
+    // By key, a page begins just behind the one before it, wherever that is by now. By number, it reads some records again.
+    const end = (before?.loaded?.lastKeys ? from : start) + size
+    return { from, to: Math.max(end, (after?.read?.from ?? 0) + this.storedSince(after)) }
   }
 
   /** The page is about to read these records. */
@@ -166,9 +168,9 @@ export class DataPages {
   }
 
   /** How many records the app has stored since the page was read, or is just storing. */
-  private storedSince(page: number): number {
+  private storedSince(page: DataPage | undefined): number {
     const { begun, done } = this.ownChanges
-    return begun - (this.pages.get(page)?.read?.stored ?? done)
+    return begun - (page?.read?.stored ?? done)
   }
 
   private get ownChanges(): RowSet['ownChanges'] {

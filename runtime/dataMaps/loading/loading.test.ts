@@ -65,6 +65,19 @@ test('so is a page whose rows are being added when the new load begins', async (
   expect(codes(map)).toEqual(upTo(25))
 })
 
+test('nobody hears that such a page has failed', async () => {
+  const map = store.shops({ orderBy: 'Codice', dataPagingMode: keyset, dataPageSize: 10 })
+  await map.load()
+  const onError = vi.fn()
+  map.onError = onError
+  vi.spyOn(map, 'execQuery').mockImplementationOnce(async () => {
+    await map.reload()
+    throw new Error('no network')
+  })
+  await map.loadNextPage()
+  expect(onError).not.toHaveBeenCalled()
+})
+
 test('a list that isn’t loaded to its end says so when it goes into CSV', async () => {
   const map = store.shops({ orderBy: 'Codice', dataPagingMode: keyset, dataPageSize: 10 })
   await map.load()
@@ -126,6 +139,19 @@ test('a page also comes while one record after the other is stored', async () =>
   })
   while ((await map.loadNextPage()) > 0);
   expect(codes(map)).toEqual(upTo(25))
+})
+
+test('each page brings further rows while many records are being stored', async () => {
+  const map = store.shops({ orderBy: 'Codice', dataPagingMode: offset, dataPageSize: 10 })
+  await map.load()
+  const ends = upTo(12).map(() => map.ownChanges.begin())
+  let loads = 0
+  map.beforeLoad = () => {
+    if (++loads > 9) throw new Error('The list loads without end')
+  }
+  while ((await map.loadNextPage()) > 0);
+  expect(codes(map)).toEqual(upTo(25))
+  for (const end of ends) end()
 })
 
 test('a failed load leaves an empty map, tells why and can be tried again', async () => {

@@ -113,7 +113,8 @@ async function run(load: RunningLoad): Promise<void> {
   } catch (thrown) {
     failure ??= toError(thrown)
   }
-  if (!failure) return
+  // Nobody waits any more for rows that come too late.
+  if (!failure || load.isLate) return
   map.fireOnError(failure, { source: 'load' })
   throw failure
 }
