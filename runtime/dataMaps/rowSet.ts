@@ -45,6 +45,7 @@ import * as saving from './rows/rowSaving'
 import type { SaveOptions, SaveTurns } from './rows/rowSaving'
 import * as sorting from './searching/sorting'
 import type { GivenCriteria, SortCriteria, SortCriterion } from './searching/sorting'
+import type { Searched } from './searching/textSearch'
 
 /** What is kept for one column. */
 export interface ColumnData {
@@ -100,10 +101,8 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   /** Updates and deletes don't reach a record that somebody else has changed meanwhile. */
   optimisticLocking = false
   searchOptions: SearchOptions = { likeType: dataMapLists.likeTypes.startsWith }
-  /** Takes away the filters of a search, which its further pages still need. */
-  endSearch: (() => void) | undefined = undefined
-  /** The query of the search that has brought the rows, as the app's hook has left it. Its further pages need that, too. */
-  searchedQuery: QueryObject | undefined = undefined
+  /** What somebody has searched for. Further pages bring only that, until all rows are loaded anew. */
+  searched: Searched | undefined = undefined
 
   /** The data pages since the last full load. */
   pages = new DataPages(this)

@@ -9,6 +9,7 @@ import { dataMapLists } from '../../values/runtime'
 import type { DataRow, RowValues } from '../dataRow'
 import type { RowSet } from '../rowSet'
 import type { GivenCriteria } from '../searching/sorting'
+import { endSearch } from '../searching/textSearch'
 import { addRows, handOver } from './addedRows'
 import type { NewRows } from './addedRows'
 import { copyQuery } from './copyQuery'
@@ -83,17 +84,14 @@ export interface RunningLoad {
 
 export async function load(map: RowSet, given: LoadOptions): Promise<void> {
   const { page = 0 } = given
-  const options = { ...given, page, ...(page > 0 && map.endSearch && { isSearch: true }) }
+  const options = { ...given, page, ...(page > 0 && map.searched?.filters && { isSearch: true }) }
   for (let busy; (busy = map.findLoading());) await fullLoadEnded(busy)
   const running = map.pages.getLoading(page)
   if (running) await map.hooks.wait(running)
   else if (page > 0) {
     if (!map.pages.isLoaded(page)) await map.pages.noteLoading(page, run(new PageLoad(map, options)))
   } else if (!map.loaded || options.reload) {
-    if (!options.isSearch) {
-      map.endSearch?.()
-      map.searchedQuery = undefined
-    }
+    if (!options.isSearch) endSearch(map)
     await run(new FullLoad(map, options))
   }
 }
@@ -137,7 +135,7 @@ async function bringRows(load: RunningLoad): Promise<void> {
   map.needReload = false
   map.elapsedTimes = undefined
   map.clientRefs.attach()
-  const query = copyQuery(map.searchedQuery ?? map.query ?? {})
+  const query = copyQuery(map.searched?.query ?? map.query ?? {})
   map.clientRefs.resolve(query)
   if (await map.hooks.run(() => map.fireBeforeLoad(query, options))) {
     options.skip = true

@@ -2,16 +2,26 @@
 // that contain it anywhere. The first attempt that finds rows ends the search. Query and filters of the map stay as they
 // were, so that the next load brings all rows again.
 
+import type { QueryObject } from '../../database/query'
 import { toError } from '../../errors/exceptions'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
 import type { DataColumn } from '../dataColumn'
 import type { DataMap } from '../dataMap'
 import { copyForMap } from '../loading/copyQuery'
+import type { RowSet } from '../rowSet'
 import type { Filter } from './filters'
 
 export interface SearchHookOptions {
   /** The hook sets it when it has found the rows itself. */
   skip: boolean
+}
+
+/** What a search has asked for. */
+export interface Searched {
+  /** The filters that it has added, by their columns. */
+  filters?: ReadonlyMap<string, Filter | undefined>
+  /** The query, as the app's hook has left it. */
+  query?: QueryObject | undefined
 }
 
 type Attempt = Map<DataColumn, string>
@@ -46,8 +56,7 @@ export class TextSearches {
 async function search(map: DataMap, text: unknown, isOvertaken: () => boolean): Promise<void> {
   const { query } = map
   if (!query) return
-  map.endSearch?.()
-  map.searchedQuery = undefined
+  endSearch(map)
   const own = map.replaceQuery(copyForMap(query))
   try {
     if (typeof text !== 'string') await map.reload()
@@ -56,8 +65,17 @@ async function search(map: DataMap, text: unknown, isOvertaken: () => boolean): 
       await tryAll(map, text, isOvertaken)
     }
   } finally {
-    map.searchedQuery = map.replaceQuery(own)
+    map.searched = { ...map.searched, query: map.replaceQuery(own) }
   }
+}
+
+/** The next load brings all rows again. */
+export function endSearch(map: RowSet): void {
+  for (const [name, filter] of map.searched?.filters ?? []) {
+    const data = map.columnsData.get(name)
+    if (data) data.filters = data.filters.filter((known) => known !== filter)
+  }
+  map.searched = undefined
 }
 
 /** Whether the app has found the rows. */
@@ -91,21 +109,15 @@ async function tryAll(map: DataMap, text: string, isOvertaken: () => boolean): P
 
 /** The filters stay for further pages and for news of what was found, until all rows are loaded anew. */
 async function load(map: DataMap, attempt: Attempt): Promise<void> {
-  map.endSearch?.()
-  const added = new Map<string, Filter | undefined>()
-  for (const [{ name }, criterion] of attempt) added.set(name, map.addFilter(name, criterion, true, true))
-  const end = (): void => {
-    map.endSearch = undefined
-    for (const [name, filter] of added) {
-      const data = map.columnsData.get(name)
-      if (data) data.filters = data.filters.filter((known) => known !== filter)
-    }
-  }
-  map.endSearch = end
+  endSearch(map)
+  const filters = [...attempt].map(([{ name }, criterion]) => {
+    return [name, map.addFilter(name, criterion, true, true)] as const
+  })
+  map.searched = { filters: new Map(filters) }
   try {
     await map.reload({ isSearch: true })
   } catch (thrown) {
-    end()
+    endSearch(map)
     throw thrown
   }
 }
