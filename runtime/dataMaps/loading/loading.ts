@@ -68,7 +68,7 @@ export type LoadResult = StatementResult | RowSet
 /** The options of a load while it runs. */
 export type RunningOptions = LoadOptions & { page: number }
 
-/** What all loads do stands below. Here is what one of all rows does otherwise than one of a page. */
+/** The steps in which a load of all rows differs from one of a page. */
 export interface RunningLoad {
   readonly map: RowSet
   readonly options: RunningOptions

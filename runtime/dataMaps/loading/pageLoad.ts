@@ -96,8 +96,8 @@ function missingRows(map: RowSet, brought: DataRow[]): DataRow[] {
 }
 
 /**
- * Gives the page as many free places as it has rows for them, and says where they begin. Others that it had come to the end of the
- * list, unless nothing is missing there. `isEnd`: no page comes after it.
+ * Gives the page as many free places as it has rows for them, and says where they begin. `isEnd`: no page comes after it. Places that
+ * it doesn't need come to the end of the list: as long as nobody has looked behind the last page, its records may have moved there.
  */
 function makePlaces(map: RowSet, page: number, count: number, isEnd: boolean): NewRows['place'] {
   const { rows, uiRows, pages } = map
@@ -105,10 +105,10 @@ function makePlaces(map: RowSet, page: number, count: number, isEnd: boolean): N
   const position = placeOfPage(map, index)
   const present = rows.slice(index, isEnd ? undefined : pages.start(page + 1))
   const free = present.filter((row) => !row).length
-  const mayGrow = !isEnd && !map.isPageLoaded(pages.pageOf(rows.length))
+  const mayHaveMore = !isEnd && !map.isPageLoaded(pages.pageOf(rows.length))
   replaceFree(rows, index, free, count)
   replaceFree(uiRows, position, free, count)
-  if (mayGrow) for (const list of [rows, uiRows]) stretch(list, list.length + free - count)
+  if (mayHaveMore) for (const list of [rows, uiRows]) stretch(list, list.length + free - count)
   pages.setPlaces(page, present.length - free + count)
   return { index, position }
 }
