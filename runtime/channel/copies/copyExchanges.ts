@@ -210,7 +210,8 @@ export class CopyExchanges {
         const next = { ...known, ...standing, claim, tables, position: news.position }
         await this.put(rows, { ...news, documents: texts.putBack(news.documents) as unknown[] })
         if (!news.isLost && tables === known.tables) return next
-        const old = Object.keys(news.scopes).filter((name) => news.scopes[name] === known.scopes[name])
+        // The cloud may copy classes that this version of the app doesn't have.
+        const old = [...store.classes.keys()].filter((name) => news.scopes[name] === known.scopes[name])
         // Changes leave before all copies have come, and must not go over what others have written.
         const toRenew = [...next.toRenew, ...(await rows.changedNames())]
         return { ...next, toRenew, toLoad: await step.loadAnew(old, next) }

@@ -94,6 +94,18 @@ class Sign extends documentClass(
   }),
 ) {}
 
+/** Only the newest version of the app has it. */
+class Label extends documentClass(
+  defineSchema({
+    name: 'Test.Label',
+    model: 'Town',
+    table: 'Tag',
+    properties: { Number: { type: 'ai', key: true }, Text: { type: 'vc' } },
+    remoteMethods: {},
+    services: ['synchronization'],
+  }),
+) {}
+
 /** Classes that the newest version of the app no longer has. */
 const withdrawn = new Set<unknown>()
 /** Whether phones still have the version before. */
@@ -851,6 +863,25 @@ test.each(['noa', 'nia'])('a class that the app no longer has holds up no others
       meanwhile: {},
     },
   ])
+  switchOff(phone)
+})
+
+test('a version of the app that doesn’t know a copied class yet loads the others anew', async () => {
+  const phone = await openPhone('otto', () => 1)
+  const { phone: session, cloud } = phone.link
+  const { DO } = session.sync!
+  DO.commandTimeout = PATIENCE
+  registerDocuments(cloud, [Label])
+  registerCloudParts(cloud, [cloudPart(Label, { load: 'everybody' })])
+  keepCopies(cloud, ({ user }) => user)
+  await exchangeAtLast(phone)
+  // The phone's tables were others then.
+  await DO.dataStore!.executeSQL(
+    `update z_syncDO set body = replace(body, '"tables":"', '"tables":"0')`,
+    false,
+  )
+  await exchangeAtLast(phone)
+  expect(await copiesOf(session).state()).toEqual({ waiting: 0, isComplete: true })
   switchOff(phone)
 })
 
