@@ -6,7 +6,6 @@ import type { QueryObject } from '../../database/query'
 import { StatementError } from '../../database/statementError'
 import type { LoadResult } from '../../dataMaps/loading/loading'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from '../../documents/collection'
-import { hasKeys } from '../../documents/dna'
 import { Document } from '../../documents/document'
 import type { RemoteSide } from '../../documents/documentPlugin'
 import { documentsOf } from '../../documents/documents'
@@ -14,16 +13,16 @@ import { ALL_LEVELS } from '../../documents/levels'
 import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
 import { copyForSave } from '../../documents/saving/workingCopy'
 import { childDocuments, withDescendants } from '../../documents/tree/childCollections'
-import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { InterruptedError } from '../phone/askedCommands'
 import { onlyReads } from '../phone/remoteCall'
 import { noteFilled, prepareListSave, prepareSave } from '../phone/remoteSave'
 import type { SyncDO } from '../syncDO'
-import { CONFLICT, copiedClasses, copiedModels, ofAllModels } from './copyKeeper'
+import { copiedClasses, copiedModels, ofAllModels } from './copyKeeper'
 import type { CopyKeeper } from './copyKeeper'
 import { isOnline } from './copyOwner'
 import { PhoneCopies } from './phoneCopies'
+import { isUnshared } from './unshared'
 
 /** Where the last page of each list has come from. */
 const sources = new WeakMap<Collection, 'cloud' | 'phone'>()
@@ -75,7 +74,7 @@ class CopiedSide implements RemoteSide {
 
   constructor(
     private readonly plugin: SyncDO,
-    private readonly model: string,
+    model: string,
   ) {
     this.copies = copiesOf(plugin.sync.app, model)
   }
@@ -91,11 +90,11 @@ class CopiedSide implements RemoteSide {
         collection.execQuery(query, Object.assign(options, { remote: false })),
       )
     const goesOnThere = Boolean(options.page) && sources.get(collection) === 'cloud' && isOnline(this.plugin)
-    if (!goesOnThere && (await this.copies.keeps(className))) return loadHere()
+    if (!goesOnThere && (await this.copies.reads(className))) return loadHere()
     try {
       return await goOn(collection, 'cloud', options, () => this.plugin.remoteLoad(collection, options))
     } catch (error) {
-      if (error instanceof InterruptedError && (await this.copies.keeps(className))) return loadHere()
+      if (error instanceof InterruptedError && (await this.copies.reads(className))) return loadHere()
       throw error
     }
   }
@@ -106,7 +105,7 @@ class CopiedSide implements RemoteSide {
     const tree = treeOf(copy, options)
     const onCloud = prepareSave(this.plugin, document, options)
     const claim = await this.copies.claim()
-    if (!(await this.keepsAll(tree))) return this.saveOnCloud(tree, onCloud)
+    if (!(await this.copies.takes(tree))) return this.saveOnCloud(tree, onCloud)
     return copy.isModified(options.childLevel) ? this.save([tree], false, claim, onCloud) : true
   }
 
@@ -116,8 +115,8 @@ class CopiedSide implements RemoteSide {
     const onCloud = prepareListSave(this.plugin, collection, options)
     const documents = trees.flat()
     const claim = await this.copies.claim()
-    const isOnCloud = options.autoCommit && !documents.some(isOwn)
-    if (isOnCloud || !(await this.keepsAll(documents))) return this.saveOnCloud(documents, onCloud)
+    const isOnCloud = options.autoCommit && !documents.some(isUnshared)
+    if (isOnCloud || !(await this.copies.takes(documents))) return this.saveOnCloud(documents, onCloud)
     return this.save(trees, true, claim, onCloud)
   }
 
@@ -127,12 +126,12 @@ class CopiedSide implements RemoteSide {
     if (
       method === 'search' &&
       target instanceof Document &&
-      (await this.copies.keeps(target.schema.className))
+      (await this.copies.reads(target.schema.className))
     )
       return target.onSearch?.(String(text), {})
     const answer = await this.plugin.remoteCall(...call)
     // Whoever loads documents afterwards reads what the operation has made of them.
-    if (!onlyReads(target, method) && (await this.copies.keeps(target.schema.className)))
+    if (!onlyReads(target, method) && (await this.copies.reads(target.schema.className)))
       await this.copies.catchUp()
     return answer
   }
@@ -156,7 +155,7 @@ class CopiedSide implements RemoteSide {
       return answer.isStored
     } catch (error) {
       // The phone may have no space left.
-      if (!(error instanceof StatementError) || (await this.keepsAll(copies.flat()))) throw error
+      if (!(error instanceof StatementError) || (await this.copies.takes(copies.flat()))) throw error
       return onCloud()
     }
   }
@@ -166,33 +165,8 @@ class CopiedSide implements RemoteSide {
     await this.copies.sendWaiting(documents)
     const isStored = await save()
     const [first] = documents
-    if (isStored && first && (await this.copies.keeps(first.schema.className))) await this.copies.catchUp()
+    if (isStored && first && (await this.copies.reads(first.schema.className))) await this.copies.catchUp()
     return isStored
-  }
-
-  /** Whether these are saved here. Fails when they aren't and the app doesn't share all of them: the cloud would get them. */
-  private async keepsAll(documents: readonly Document[]): Promise<boolean> {
-    const hasOwn = documents.some(isOwn)
-    if (hasOwn) await this.copies.arrive()
-    const isKept = await this.mayKeep(documents, hasOwn)
-    if (hasOwn && !isKept)
-      throw new StatusError('The phone doesn’t keep the documents of this user now', CONFLICT)
-    return isKept
-  }
-
-  /**
-   * Keys that the cloud counts aren't known here, documents with the same key can't be told apart, and those of two databases
-   * can't be stored together.
-   */
-  private async mayKeep(documents: readonly Document[], hasOwn: boolean): Promise<boolean> {
-    const names = new Set(documents.map((document) => document.getDNA()))
-    if (names.size === 0 || names.size < documents.length || !documents.every(hasKeys)) return false
-    if (documents.some(({ schema }) => schema.datamodel !== this.model)) return false
-    for (const name of new Set(documents.map(({ schema }) => schema.className))) {
-      const ofClass = documents.filter(({ schema }) => schema.className === name)
-      if (!(await this.copies.keeps(name, ofClass, hasOwn))) return false
-    }
-    return true
   }
 }
 
@@ -214,11 +188,6 @@ async function goOn(
   const loaded = await load()
   sources.set(collection, source)
   return loaded
-}
-
-/** Whether the app doesn't share what has changed in the document. */
-function isOwn(document: Document): boolean {
-  return document.isModified(0) && !document.syncChanges
 }
 
 /** The document, and all that is below it when some of that has changed, too. */

@@ -20,15 +20,13 @@ import { toError } from '../../errors/exceptions'
 import type { Command } from '../syncCmd'
 import { SentTexts } from '../sentTexts'
 import type { SyncDO } from '../syncDO'
-import type { CopiedRows } from './copiedRows'
 import type { Changes, Copies, Package, Standing } from './copyKeeper'
 import type { CopyLog } from './copyLog'
-import { isOnline } from './copyOwner'
-import type { CopyOwner } from './copyOwner'
+import { claimOf, isOnline } from './copyOwner'
 import type { CopyStore, Progress, Step, Task } from './copyStore'
 import { getDataStoreHash } from './dataStoreHash'
+import { handOver } from './handOver'
 import type { Entry } from './outbox'
-import { isSame } from './ownJson'
 import type { SentChanges } from './sentChanges'
 
 /** Documents that are written in one transaction while a class is loaded. Each commit costs more than their way here. */
@@ -68,7 +66,6 @@ export class CopyExchanges {
 
   constructor(
     private readonly store: CopyStore,
-    private readonly owner: CopyOwner,
     private readonly changes: SentChanges,
     private readonly log: CopyLog,
     /** The copies have changed, or something has become of a change. */
@@ -159,12 +156,11 @@ export class CopyExchanges {
   }
 
   private findNext(): Promise<Next> {
-    const { store, owner } = this
-    return store.transaction<Next>(async ({ progress, outbox }) => {
+    const { store } = this
+    return store.transaction<Next>(async ({ owner, progress, outbox }) => {
       store.follow(progress)
-      const whose = await owner.of(progress)
-      if (whose === 'otherTab') return { does: 'rest' }
-      if (this.news === 'any' || whose === 'nobody') return { does: 'ask', from: progress }
+      if (owner === 'otherTab') return { does: 'rest' }
+      if (this.news === 'any' || owner !== 'user') return { does: 'ask', from: progress }
       // Changes must not go over what isn't known here.
       if (progress.toRenew.length > 0) return { does: 'renew', from: progress }
       const entry = await outbox.next(progress.user)
@@ -181,10 +177,10 @@ export class CopyExchanges {
   }
 
   private async askForChanges(from: Progress): Promise<void> {
-    const { store, owner, log } = this
+    const { store, plugin, log } = this
     const [claim, tables] = await Promise.all([
-      owner.claim(),
-      getDataStoreHash(this.plugin.sync.app, [...store.classes.keys()]),
+      claimOf(plugin),
+      getDataStoreHash(plugin.sync.app, [...store.classes.keys()]),
     ])
     // Whoever tells of news from now on means later ones.
     this.news = 'none'
@@ -194,7 +190,7 @@ export class CopyExchanges {
       const sent = await texts.hashes()
       const news = await this.ask<Changes>({ id: 'changes', from: from.position, sent })
       // Nobody may read them as his own who has signed in, or out, meanwhile.
-      if ((await owner.claim()) !== claim) {
+      if ((await claimOf(plugin)) !== claim) {
         this.news = 'any'
         return
       }
@@ -204,20 +200,18 @@ export class CopyExchanges {
       else if (news.mayChange) this.startLater(LONGEST_PAUSE * (0.5 + Math.random()))
       const started = log.now()
       const isTaken = await this.advance(from, async (step) => {
-        const { progress: known } = step
-        const standing = await step.takeStanding(news)
-        const rows = step.rowsOf(news.user)
-        const next = { ...known, ...standing, claim, tables, position: news.position }
-        await this.put(rows, { ...news, documents: texts.putBack(news.documents) as unknown[] })
-        if (!news.isLost && tables === known.tables) return next
-        // The cloud may copy classes that this version of the app doesn't have.
-        const old = [...store.classes.keys()].filter((name) => news.scopes[name] === known.scopes[name])
+        const { scopes } = step.progress
+        const isWrong = news.isLost || tables !== step.progress.tables
+        await handOver(step, news)
+        step.advance({ claim, tables, position: news.position })
+        await this.put(step, { ...news, documents: texts.putBack(news.documents) as unknown[] })
+        if (!isWrong) return
+        await step.loadAnew([...store.classes.keys()].filter((name) => news.scopes[name] === scopes[name]))
         // Changes leave before all copies have come, and must not go over what others have written.
-        const toRenew = [...next.toRenew, ...(await rows.changedNames())]
-        return { ...next, toRenew, toLoad: await step.loadAnew(old, next) }
+        step.renew(await step.rows.changedNames())
       })
       // The other tab's step may have been one that brought nothing new.
-      if (isTaken) owner.settled = claim
+      if (isTaken) store.settled = claim
       else this.news = 'any'
       if (isTaken && !news.hasMore) this.changes.lately.length = 0
       log.changed(started, news)
@@ -232,8 +226,8 @@ export class CopyExchanges {
     const current = await this.ask<Copies & Standing>({ id: 'currentCopies', dnas })
     if (this.isOther(from, current)) return
     await this.advance(from, async (step) => {
-      await this.put(step.rowsOf(), current)
-      return { toRenew: step.progress.toRenew.filter((dna) => !dnas.includes(dna)) }
+      await this.put(step, current)
+      step.advance({ toRenew: step.progress.toRenew.filter((dna) => !dnas.includes(dna)) })
     })
   }
 
@@ -269,12 +263,10 @@ export class CopyExchanges {
     } while (next !== undefined && documents.length < WRITTEN_TOGETHER && !this.changes.isAnybodyWaiting)
     const started = log.now()
     await this.advance(from, async (step) => {
-      const rows = step.rowsOf()
-      await this.put(rows, { documents, gone: [] })
+      await this.put(step, { documents, gone: [] })
       const others = step.progress.toLoad.slice(1)
-      if (next !== undefined) return { toLoad: [{ ...task, after: next }, ...others] }
-      if (task.isAnew) await rows.sweep(contentClass.schema)
-      return { toLoad: others }
+      step.advance({ toLoad: next === undefined ? others : [{ ...task, after: next }, ...others] })
+      if (task.isAnew && next === undefined) await step.rows.sweep(contentClass.schema)
     })
     log.written(task.class, started, next === undefined)
   }
@@ -287,7 +279,7 @@ export class CopyExchanges {
   }
 
   private async put(
-    rows: CopiedRows,
+    { rows }: Step,
     { documents, gone, ofHooks = [] }: Copies & Pick<Changes, 'ofHooks'>,
   ): Promise<void> {
     if (documents.length + gone.length > 0) this.store.hasChanged = true
@@ -302,15 +294,12 @@ export class CopyExchanges {
   }
 
   /** Stores what came of a step. False, and nothing happens, when another tab has taken one meanwhile. */
-  private advance(from: Progress, work: (step: Step) => Promise<Partial<Progress>>): Promise<boolean> {
+  private advance(from: Progress, work: (step: Step) => Promise<void>): Promise<boolean> {
     const { store } = this
     return store.write(async (step) => {
       if (step.progress.step !== from.step) return false
-      const next = await work(step)
-      // Most questions bring nothing new, and some phones write their whole database each time.
-      if (isSame({ ...step.progress, ...next }, step.progress)) return true
-      await step.advance(next)
-      if (next.toLoad && next.toLoad.length !== from.toLoad.length) store.hasChanged = true
+      await work(step)
+      if (step.progress.toLoad.length !== from.toLoad.length) store.hasChanged = true
       return true
     })
   }

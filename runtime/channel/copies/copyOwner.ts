@@ -1,62 +1,42 @@
 // Whose a phone's copies are. They belong to one user at a time, though people sign in and out without a network, and in
-// several tabs. Who they are only the cloud knows. The phone compares what it has told it, the claim.
+// several tabs. Who they are only the cloud knows. So the copies keep what the phone said of their user, the claim. Each
+// transaction begins by comparing it with what the tab says of its own, and all that reads, saves, sends and tells follows that.
 
-import type { Database } from '../../database/database'
 import { computeHash } from '../../fs/crypt'
 import type { SyncDO } from '../syncDO'
-import type { CopyStore, Progress } from './copyStore'
-import { strangerTo } from './signedOut'
 
 /** As one tab of the app sees it. */
-type Owner =
+export type Owner =
+  /** The tab's user. */
   | 'user'
-  /** Somebody has signed out without a network, or there were none yet. Only what everybody may have is left. */
-  | 'nobody'
-  /** Somebody else has signed in since, and the cloud hasn't said yet what he may have. */
-  | 'formerUser'
+  /** Nobody has signed in, and the phone has no network. What everybody may have is there. */
+  | 'everybody'
+  /** The cloud has to say first what the tab's user may have. */
+  | 'unknown'
   /**
    * Another tab has signed somebody else in since this one has. If both went on to make the copies those of their own user,
    * neither would ever have all of them.
    */
   | 'otherTab'
 
-export class CopyOwner {
-  /** What this tab said of its user when it last made the copies his. */
-  settled: string | undefined
+/** `claim`: that of the copies. `settled`: what this tab said of its user when it last made the copies his. */
+export async function findOwner(plugin: SyncDO, claim: string, settled: string | undefined): Promise<Owner> {
+  const now = await claimOf(plugin)
+  // Older versions of the app have stored all that the phone said.
+  if (claim === now || claim === (await wholeClaim(plugin))) return 'user'
+  if (claim === '') return isOnline(plugin) ? 'unknown' : 'everybody'
+  return settled === now ? 'otherTab' : 'unknown'
+}
 
-  constructor(private readonly store: CopyStore) {}
+/** What the phone says of its user, as a hash. Of somebody who proves nothing, all of it counts. */
+export function claimOf(plugin: SyncDO): Promise<string> {
+  const { sync } = plugin
+  const proof = sync.app.application.copies?.proofOf?.(sync.connectOptions)
+  return proof ? computeHash([proof]) : wholeClaim(plugin)
+}
 
-  /** What the phone says of its user. Of somebody who proves nothing, all of it counts. */
-  claim(): Promise<string> {
-    const { sync } = this.store.plugin
-    const proof = sync.app.application.copies?.proofOf?.(sync.connectOptions)
-    return proof ? computeHash([proof]) : this.wholeClaim()
-  }
-
-  private wholeClaim(): Promise<string> {
-    return computeHash(this.store.plugin.sync.claim)
-  }
-
-  async of({ claim }: Progress): Promise<Owner> {
-    const now = await this.claim()
-    // Older versions of the app have stored all that the phone said.
-    if (claim === now || claim === (await this.wholeClaim())) return 'user'
-    if (claim === '') return 'nobody'
-    return this.settled === now ? 'otherTab' : 'formerUser'
-  }
-
-  /** How far the copies are. Those of somebody who has signed out without a network go now. */
-  progress(outer?: Database): Promise<Progress> {
-    const { store } = this
-    return store.transaction(async (step) => {
-      const { progress } = step
-      // While this waited for its turn, somebody may have signed in.
-      if ((await this.of(progress)) !== 'formerUser' || isOnline(store.plugin)) return progress
-      const left = { ...(await step.takeStanding(strangerTo(progress))), claim: '' }
-      await step.advance(left)
-      return { ...progress, ...left }
-    }, outer)
-  }
+function wholeClaim({ sync }: SyncDO): Promise<string> {
+  return computeHash(sync.claim)
 }
 
 /** Whether the cloud can be asked. */

@@ -13,11 +13,12 @@ import { CopiedRows } from './copiedRows'
 import type { WaitingChanges } from './copiedRows'
 import { copiedClasses } from './copyKeeper'
 import type { Standing } from './copyKeeper'
+import { findOwner, isOnline } from './copyOwner'
+import type { Owner } from './copyOwner'
+import { handOver, strangerTo } from './handOver'
 import { Outbox } from './outbox'
 import { isSame } from './ownJson'
 import type { ReceivedHooks } from './receivedHooks'
-import { seal, unseal } from './signedOut'
-import { bringBack, putAway } from './unshared'
 
 /** How far the copies are. */
 export interface Progress extends Standing {
@@ -45,7 +46,7 @@ export interface Task {
   readonly isAnew?: boolean
 }
 
-export const NOTHING: Progress = {
+const NOTHING: Progress = {
   step: 0,
   position: 0,
   user: '',
@@ -59,11 +60,11 @@ export const NOTHING: Progress = {
   unshared: [],
 }
 
-const UNREADABLE = 'The phone can no longer read this change'
-
 export class CopyStore {
   /** The last step that this tab knows of. */
   step: number | undefined
+  /** What this tab said of its user when it last made the copies his. */
+  settled: string | undefined
   /** The copies have changed, or something has become of a change, and the app hasn't heard of it yet. */
   hasChanged = false
   /** The phone couldn't store what it should have. Until it can, its copies aren't up to date. */
@@ -89,7 +90,7 @@ export class CopyStore {
 
   /**
    * Each transaction has a database object of its own. Whatever else the session writes would join it, and would be undone
-   * with it. `given`: that of a transaction which this one has to join.
+   * with it. `given`: that of a transaction of the app, which this one has to join.
    */
   async transaction<T>(work: (step: Step) => Promise<T>, given?: Database): Promise<T> {
     const { sync, id } = this.plugin
@@ -98,9 +99,13 @@ export class CopyStore {
     const database = given ?? dataStore.apart()
     const messages = openMessages(sync, id, database)
     return database.transaction(async () => {
-      const step = new Step(this, database, messages, this.known(await readProgress(messages)))
+      const progress = this.known(await readProgress(messages))
+      const owner = await findOwner(this.plugin, progress.claim, this.settled)
+      const step = new Step(this, database, messages, progress, owner)
+      // Somebody has signed out without a network, and leaves nothing. What the app has begun before is still his.
+      if (owner === 'unknown' && !given && !isOnline(this.plugin)) await step.signOut()
       const result = await work(step)
-      await step.noteMeanwhile()
+      await step.end()
       return result
     })
   }
@@ -142,119 +147,81 @@ export class Step {
   readonly outbox: Outbox
   /** Names of the documents that only the phone has now. */
   readonly unshared: Set<string>
+  /** As it is now. `advance` changes it. */
+  progress: Progress
   private readonly opened = new Map<string, CopiedRows>()
 
   constructor(
-    private readonly store: CopyStore,
+    readonly store: CopyStore,
     private readonly database: Database,
     private readonly messages: MessageStore,
-    /** As it was when the transaction began. */
-    readonly progress: Progress,
+    private readonly stored: Progress,
+    public owner: Owner,
   ) {
+    this.progress = stored
     this.outbox = new Outbox(messages)
-    this.unshared = new Set(progress.unshared)
+    this.unshared = new Set(stored.unshared)
   }
 
-  /** The copies as this user has them. */
-  rowsOf(user = this.progress.user): CopiedRows {
+  /** The copies as their user has them. */
+  get rows(): CopiedRows {
+    const { user, toLoad } = this.progress
     const known = this.opened.get(user)
     if (known) return known
     const { plugin, hooks } = this.store
-    const { unshared, progress } = this
-    const { toLoad } = progress
+    const { unshared } = this
     const waiting: WaitingChanges = (names) => this.outbox.waiting(user, names)
     const rows = new CopiedRows(plugin.sync.app, this.database, waiting, { hooks, toLoad, unshared })
     this.opened.set(user, rows)
     return rows
   }
 
-  advance(next: Partial<Progress>): Promise<void> {
-    const { store, progress } = this
-    store.step = progress.step + 1
-    return this.messages.update({
-      id: BOOKKEEPING_ROW,
-      ts: store.plugin.sync.ports.clock.now(),
-      body: { ...progress, ...next, unshared: [...this.unshared], step: store.step },
+  /** The new progress is stored at the end of the transaction. */
+  advance(next: Partial<Progress>): void {
+    this.progress = { ...this.progress, ...next }
+  }
+
+  /** These documents have to come again. */
+  renew(names: readonly string[]): void {
+    if (names.length > 0) this.advance({ toRenew: [...this.progress.toRenew, ...names] })
+  }
+
+  /** All copies of these classes have to come again. Those that are there stay until then. */
+  async loadAnew(names: readonly string[]): Promise<void> {
+    const known = names.filter((name) => name in this.progress.scopes)
+    for (const name of known) await this.rows.mark(this.store.classes.get(name)!.schema)
+    this.advance({
+      toLoad: [
+        ...this.progress.toLoad.filter((task) => !known.includes(task.class)),
+        ...known.map((name) => ({ class: name, isAnew: true })),
+      ],
     })
   }
 
-  /** Stores which documents only the phone has, if that has changed. */
-  async keepUnshared(): Promise<void> {
-    if (!isSame([...this.unshared], this.progress.unshared)) await this.advance({})
+  /** Nobody knows who uses the phone now. Only what everybody may have stays. */
+  async signOut(): Promise<void> {
+    await handOver(this, strangerTo(this.progress))
+    this.advance({ claim: '' })
+    this.owner = 'everybody'
   }
 
-  /** Whoever uses the phone now may have other rights than before, or be somebody else. */
-  async takeStanding(now: Standing): Promise<Standing & Pick<Progress, 'toLoad' | 'toRenew'>> {
-    const { outbox, progress } = this
-    const { user, scopes, toLoad, toRenew } = progress
-    const { forAll, writable, key } = now
-    const isOther = user !== now.user
-    const former = this.rowsOf()
-    // What the former user has changed or kept to himself waits until he comes back, and nobody else sees it. Without a
-    // network the phone doesn't know whom it serves after somebody has signed out. That is who comes next.
-    if (isOther) await putAway(former, outbox, user || now.user)
-    const hidden = isOther ? await former.hideChanges() : []
-    if (isOther) {
-      await seal(outbox, progress)
-      for (const id of await unseal(outbox, now))
-        await outbox.replace(id, { changed: {}, isList: false, refused: UNREADABLE })
-    }
-    const rows = this.rowsOf(now.user)
-    const classes = [...this.store.classes]
-    // Older versions of the cloud gave copies of several classes over one table. With those of one of them all go.
-    const left = classes.filter(([name]) => name in scopes && !(name in now.scopes))
-    const cleared = new Set(left.map(([, { schema }]) => schema.dmCode))
-    const changed = classes.filter(
-      ([name, { schema }]) =>
-        scopes[name] !== now.scopes[name] || (name in now.scopes && cleared.has(schema.dmCode)),
-    )
-    for (const [, { schema }] of changed) await rows.clear(schema)
-    const names = changed.map(([name]) => name)
-    const isNew = changed.length > 0 || isOther
-    if (isNew) {
-      await rows.showChanges(Object.keys(now.scopes))
-      this.store.hasChanged = true
-    }
-    // The cloud may have got them while their user was away.
-    const own = isOther ? await bringBack(rows, outbox, now.user) : []
-    return {
-      user: now.user,
-      scopes: now.scopes,
-      forAll,
-      writable,
-      key,
-      toLoad: [
-        ...toLoad.filter((task) => !names.includes(task.class)),
-        ...names.filter((name) => name in now.scopes).map((name) => ({ class: name })),
-      ],
-      toRenew: isNew ? [...toRenew, ...hidden, ...(await rows.changedNames()), ...own] : toRenew,
-    }
-  }
-
-  /** All copies of these classes have to come again. Gives what is to be loaded then. */
-  async loadAnew(
-    names: readonly string[],
-    { user, toLoad, scopes }: Pick<Progress, 'user' | 'toLoad' | 'scopes'> = this.progress,
-  ): Promise<readonly Task[]> {
-    const rows = this.rowsOf(user)
-    const known = names.filter((name) => name in scopes)
-    for (const name of known) await rows.mark(this.store.classes.get(name)!.schema)
-    return [
-      ...toLoad.filter((task) => !known.includes(task.class)),
-      ...known.map((name) => ({ class: name, isAnew: true })),
-    ]
-  }
-
-  /** Notes which changes lie on top of what the cloud has sent in this transaction. */
-  async noteMeanwhile(): Promise<void> {
+  async end(): Promise<void> {
+    // Which changes lie on top of what the cloud has sent in this transaction.
     for (const { meanwhile, outdated } of this.opened.values()) {
       for (const [entry, found] of meanwhile) await this.outbox.update(entry, { meanwhile: found })
       for (const entry of outdated) await this.outbox.remove(entry)
     }
+    const { store, stored } = this
+    const progress = { ...this.progress, unshared: [...this.unshared] }
+    // Most transactions bring nothing new, and some phones write their whole database each time.
+    if (isSame(progress, stored)) return
+    store.step = stored.step + 1
+    const ts = store.plugin.sync.ports.clock.now()
+    await this.messages.update({ id: BOOKKEEPING_ROW, ts, body: { ...progress, step: store.step } })
   }
 }
 
-export async function readProgress(messages: MessageStore): Promise<Progress> {
+async function readProgress(messages: MessageStore): Promise<Progress> {
   const [row] = await messages.load({ fromId: BOOKKEEPING_ROW, toId: BOOKKEEPING_ROW })
   // An older version of the app may have stored less.
   return isRecord(row?.body) ? { ...NOTHING, ...row.body } : NOTHING

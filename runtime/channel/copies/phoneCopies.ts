@@ -1,11 +1,12 @@
 // The phone's half of copies: what apps, and the documents that they load and save, ask of them. `copyStore.ts` has what is
-// stored on the phone, `copyOwner.ts` tells whose that is, and `copyExchanges.ts` keeps it in step with the cloud.
-// `model.test.ts` shows why each rule is needed.
+// stored on the phone, and `copyExchanges.ts` keeps it in step with the cloud. Each question is one transaction, which begins by
+// finding out whose the copies are (`copyOwner.ts`). `model.test.ts` shows why each rule is needed.
 
 import { generateUID24 } from '../../../common/ids'
 import { within } from '../../../common/within'
 import type { Database } from '../../database/database'
 import { Collection } from '../../documents/collection'
+import { hasKeys } from '../../documents/dna'
 import type { Document } from '../../documents/document'
 import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
@@ -16,8 +17,11 @@ import { CopyExchanges } from './copyExchanges'
 import { CONFLICT } from './copyKeeper'
 import type { Package } from './copyKeeper'
 import { CopyLog } from './copyLog'
-import { CopyOwner, isOnline } from './copyOwner'
-import { CopyStore, NOTHING } from './copyStore'
+import { claimOf, isOnline } from './copyOwner'
+import { findPlace, isAnyWaiting } from './copyPlace'
+import type { Place } from './copyPlace'
+import { CopyStore } from './copyStore'
+import type { Step } from './copyStore'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
 import { concernsCloud } from './outbox'
@@ -25,7 +29,7 @@ import { changeOf, readOwn } from './ownJson'
 import { ReceivedHooks } from './receivedHooks'
 import { SentChanges } from './sentChanges'
 import type { Answer } from './sentChanges'
-import { namesOf, shareOut } from './unshared'
+import { isUnshared, shareOut } from './unshared'
 
 /** What a user still has to hear of one of his changes. */
 export interface Notice {
@@ -54,7 +58,6 @@ export class PhoneCopies {
   private readonly log: CopyLog
   private readonly hooks: ReceivedHooks
   private readonly store: CopyStore
-  private readonly owner: CopyOwner
   private readonly changes: SentChanges
   private readonly exchanges: CopyExchanges
 
@@ -71,11 +74,8 @@ export class PhoneCopies {
       (document) => this.keepOfHook(document),
     )
     this.store = new CopyStore(plugin, model, this.hooks)
-    this.owner = new CopyOwner(this.store)
     this.changes = new SentChanges(this.store, this.log)
-    this.exchanges = new CopyExchanges(this.store, this.owner, this.changes, this.log, () =>
-      this.onChange?.(),
-    )
+    this.exchanges = new CopyExchanges(this.store, this.changes, this.log, () => this.onChange?.())
   }
 
   /** Gets what has changed, and sends what waits. */
@@ -91,46 +91,39 @@ export class PhoneCopies {
   /** There is a connection again, the cloud has news, or somebody else has signed in. */
   hear(isOwn = false): void {
     this.exchanges.hear(isOwn)
-    // A browser that keeps nothing has no copies.
-    if (!isOnline(this.plugin)) this.plugin.sync.run(() => this.owner.progress().catch(() => NOTHING))
+    // Whoever has just signed out leaves nothing. A browser that keeps nothing has no copies.
+    if (!isOnline(this.plugin))
+      this.plugin.sync.run(() => this.store.transaction(async () => undefined).catch(() => undefined))
+  }
+
+  /** Whether documents of the class are read here. Otherwise they are on the cloud alone. */
+  reads(className: string): Promise<boolean> {
+    return this.isHere([className])
   }
 
   /**
-   * Whether documents of the class are read here, or these of them changed. Otherwise they are on the cloud alone. `isOwn`: the
-   * app doesn't share all that is saved with them.
+   * Whether these documents are saved here. Otherwise they are on the cloud alone. Fails when they can't be here, and the app
+   * doesn't share all of them: the cloud would get them.
    */
-  async keeps(name: string, changed: readonly Document[] = [], isOwn = false): Promise<boolean> {
-    this.hooks.begin()
-    const outer = this.openTransaction()
-    const progress = await this.owner.progress(outer).catch(() => NOTHING)
-    const { scopes, writable, toLoad, user } = progress
-    if (this.store.isFull && isOnline(this.plugin) && !isOwn) return this.isAnyWaiting(user, changed, outer)
-    const owner = await this.owner.of(progress)
-    const isHere = owner === 'user' || (owner !== 'otherTab' && !isOnline(this.plugin) && name in scopes)
-    if (!isHere) {
-      // The cloud has to say first what he may have.
-      if (owner !== 'otherTab') this.hear()
-      return false
-    }
-    if (!(name in scopes)) return false
-    if (changed.some(concernsCloud) && !writable.includes(name)) {
-      // Otherwise he would wait for a network, and be refused then.
-      if (!isOnline(this.plugin) || isOwn) throw new StatusError(`No right to change ${name}`, FORBIDDEN)
-      return false
-    }
-    const isComplete = !toLoad.some((task) => task.class === name)
-    return isComplete || isOwn || !isOnline(this.plugin) || this.isAnyWaiting(user, changed, outer)
+  async takes(documents: readonly Document[]): Promise<boolean> {
+    const hasUnshared = documents.some(isUnshared)
+    if (hasUnshared) await this.arrive()
+    const names = new Set(documents.map(({ schema }) => schema.className))
+    const isHere = this.canStore(documents) && (await this.isHere([...names], documents))
+    if (hasUnshared && !isHere)
+      throw new StatusError('The phone doesn’t keep the documents of this user now', CONFLICT)
+    return isHere
   }
 
   /** Waits until the cloud has said what the user may have here, if that doesn't take too long. */
   async arrive(): Promise<void> {
-    const progress = await this.owner.progress(this.openTransaction()).catch(() => NOTHING)
-    if (isOnline(this.plugin) && (await this.owner.of(progress)) !== 'user') await this.catchUp()
+    if (isOnline(this.plugin) && (await this.find(async ({ owner }) => owner, 'unknown')) === 'unknown')
+      await this.catchUp()
   }
 
   /** What the phone says now of its user. */
   claim(): Promise<string> {
-    return this.owner.claim()
+    return claimOf(this.plugin)
   }
 
   /**
@@ -149,20 +142,17 @@ export class PhoneCopies {
     let answer: Promise<Answer | undefined> | undefined
     const isStored = await this.store
       .write(async (step) => {
-        const { progress, outbox } = step
-        if ((await this.claim()) !== claim) return false
-        const { sent, isNew } = await shareOut(step, trees)
+        const { owner, progress, outbox, rows } = step
         // Without a network, somebody of whom the cloud doesn't know yet may keep something here.
-        if ((await this.owner.of(progress)) !== 'user' && (sent.length > 0 || progress.claim !== ''))
-          return false
+        const isHis = owner === 'user' || (progress.claim === '' && !trees.flat().some(concernsCloud))
+        if (!isHis || (await this.claim()) !== claim) return false
+        const { sent, isNew } = await shareOut(step, trees)
         if (sent.length > 0) {
           // The cloud hears of it only after that transaction.
           if (!outer && isOnline(this.plugin)) answer = this.changes.answerTo(uid, this.patience)
           await outbox.add(progress.user, uid, sent, isList, { isNew })
         }
-        const rows = step.rowsOf()
         for (const document of trees.flat()) await rows.apply(changeOf(document))
-        await step.keepUnshared()
         return true
       }, outer)
       .catch(async (error: unknown) => {
@@ -182,26 +172,23 @@ export class PhoneCopies {
     await this.store.transaction(async (step) => {
       const { sent, isNew } = await shareOut(step, [[document]])
       if (sent.length > 0) await step.outbox.add(step.progress.user, generateUID24(), sent, false, { isNew })
-      await step.keepUnshared()
     }, store)
     store.afterCommit(() => this.start())
   }
 
-  async state(): Promise<CopyState> {
-    const progress = await this.owner.progress()
-    const owner = await this.owner.of(progress)
-    const isKnown = owner === 'user' || (owner === 'nobody' && !isOnline(this.plugin))
-    const waiting = isKnown
-      ? await this.store.transaction(({ outbox }) => outbox.waitingNames(progress.user))
-      : []
-    const isComplete = isKnown && progress.position > 0 && progress.toLoad.length === 0
-    return { waiting: waiting.length, isComplete }
+  state(): Promise<CopyState> {
+    return this.store.transaction(async ({ owner, progress, outbox }) => {
+      const isKnown = owner === 'user' || owner === 'everybody'
+      const waiting = isKnown ? await outbox.waitingNames(progress.user) : []
+      const isComplete = isKnown && progress.position > 0 && progress.toLoad.length === 0
+      return { waiting: waiting.length, isComplete }
+    })
   }
 
   /** What the user hasn't heard yet. */
   async notices(): Promise<Notice[]> {
-    const entries = await this.store.transaction(async ({ progress, outbox }) =>
-      (await this.owner.of(progress)) === 'user' ? outbox.settled(progress.user) : [],
+    const entries = await this.store.transaction(async ({ owner, progress, outbox }) =>
+      owner === 'user' ? outbox.settled(progress.user) : [],
     )
     return entries.map(({ uid, body: { changed, refused, meanwhile = {} } }) => ({
       uid,
@@ -217,8 +204,7 @@ export class PhoneCopies {
   async sendWaiting(documents: readonly Document[]): Promise<void> {
     // What belongs to an open transaction can't leave before its end.
     if (this.openTransaction()) return
-    const { user } = await this.owner.progress().catch(() => NOTHING)
-    if (await this.isAnyWaiting(user, documents, undefined)) await this.exchange()
+    if (await this.find((step) => isAnyWaiting(step, documents), false)) await this.exchange()
   }
 
   /** Gets what has just changed on the cloud, if that doesn't take too long. */
@@ -270,15 +256,14 @@ export class PhoneCopies {
   async reload(className?: string): Promise<void> {
     const names = className === undefined ? [...this.store.classes.keys()] : [className]
     this.log.isManual = true
-    await this.store.transaction(async (step) => step.advance({ toLoad: await step.loadAnew(names) }))
+    await this.store.transaction((step) => step.loadAnew(names))
     await this.exchange()
   }
 
   /** Stores what a hook has made of a document that has come, and tells the cloud. */
   private async keepOfHook(document: Document): Promise<void> {
     await this.store.write(async (step) => {
-      const { progress, outbox } = step
-      const rows = step.rowsOf()
+      const { progress, outbox, rows } = step
       await rows.keepOwn(document)
       if (concernsCloud(document))
         await outbox.add(progress.user, generateUID24(), [document], false, { isOfHook: true })
@@ -297,17 +282,26 @@ export class PhoneCopies {
     return database?.isInTransaction() ? database : undefined
   }
 
-  /** What waits here would go over a later change that passes it. Of what only the phone has, the cloud knows nothing. */
-  private async isAnyWaiting(
-    user: string,
-    documents: readonly Document[],
-    outer: Database | undefined,
-  ): Promise<boolean> {
-    if (documents.length === 0) return false
-    const names = new Set(documents.flatMap(namesOf))
-    return this.store.transaction(async ({ outbox, unshared }) => {
-      const waiting = (await outbox.waitingNames(user)).flat()
-      return [...unshared, ...waiting].some((dna) => names.has(dna))
-    }, outer)
+  private async isHere(names: readonly string[], changed?: readonly Document[]): Promise<boolean> {
+    this.hooks.begin()
+    const place = await this.find<Place>((step) => findPlace(step, names, changed), 'undecided')
+    if (place === 'undecided') this.hear()
+    if (typeof place === 'object') throw new StatusError(`No right to change ${place.forbidden}`, FORBIDDEN)
+    return place === 'phone'
+  }
+
+  /**
+   * Keys that the cloud counts aren't known here, documents with the same key can't be told apart, and those of two databases
+   * can't be stored together.
+   */
+  private canStore(documents: readonly Document[]): boolean {
+    const names = new Set(documents.map((document) => document.getDNA()))
+    if (names.size === 0 || names.size < documents.length || !documents.every(hasKeys)) return false
+    return documents.every(({ schema }) => schema.datamodel === this.store.model)
+  }
+
+  /** What the copies tell now. `otherwise`: in a browser that keeps nothing, and has no copies. */
+  private find<T>(look: (step: Step) => Promise<T>, otherwise: T): Promise<T> {
+    return this.store.transaction(look, this.openTransaction()).catch(() => otherwise)
   }
 }

@@ -163,7 +163,7 @@ export class SentChanges {
   private storeOutcome(entry: Entry, outcome: Answer | Error, isHeard: boolean): Promise<boolean> {
     const answer = outcome instanceof Error ? undefined : outcome
     return this.store.transaction(async (step) => {
-      const { progress, outbox } = step
+      const { outbox, rows } = step
       const waiting = await outbox.waiting(entry.user, Object.keys(entry.body.changed))
       const { isOfHook } = entry.body
       const known = waiting.find(({ uid }) => uid === entry.uid)
@@ -185,10 +185,7 @@ export class SentChanges {
           ([dna, change]) => change['@s.deleted'] === true || isTaken(change, answer.documents[dna]),
         )
         // The note of this change, and maybe of later ones, lies before the phone's position then.
-        if (!meanwhile && !isOfHook && isAsSent) {
-          await step.keepUnshared()
-          return true
-        }
+        if (!meanwhile && !isOfHook && isAsSent) return true
       } else if (isHeard || isOfHook) await outbox.remove(entry)
       else
         await outbox.update(entry, {
@@ -197,8 +194,8 @@ export class SentChanges {
               ? translatorOf(this.store.plugin.sync.app)({ t: withoutOrigin(outcome.message) })
               : this.errorsOf(outcome),
         })
-      if (isOfHook) await this.settleOfHook(step.rowsOf(), entry, answer, waiting)
-      await step.advance({ toRenew: [...progress.toRenew, ...names] })
+      if (isOfHook) await this.settleOfHook(rows, entry, answer, waiting)
+      step.renew(names)
       return true
     })
   }

@@ -1,5 +1,4 @@
-// What stays on a phone when its user has signed out. Whoever holds it next finds nothing that was his, also without a
-// network. What he hadn't sent yet waits for him, under a key that only the cloud can give again.
+// Hides what a user who has signed out hadn't sent yet, under a key that only comes back with him.
 
 import { generateUID24 } from '../../../common/ids'
 import { isRecord, parseJson } from '../../../common/values'
@@ -30,15 +29,4 @@ export async function unseal(outbox: Outbox, { user, key }: Owner): Promise<numb
     else closed.push(id)
   }
   return closed
-}
-
-/** What the phone knows of whoever holds it when the cloud can't tell. */
-export function strangerTo({ scopes, forAll }: Standing): Standing {
-  const isForAll = ([name]: readonly [string, string]): boolean => forAll.includes(name)
-  return {
-    user: '',
-    scopes: Object.fromEntries(Object.entries(scopes).filter(isForAll)),
-    forAll,
-    writable: [],
-  }
 }

@@ -2,15 +2,13 @@
 // share brings the whole document to the cloud. Until the cloud has stored that, nobody else has it, and the phone keeps its
 // name in `Progress.unshared`. While its user is away, it waits in the outbox.
 
-import { generateUID24 } from '../../../common/ids'
 import type { Document } from '../../documents/document'
 import { ALL_LEVELS } from '../../documents/levels'
 import { withDescendants } from '../../documents/tree/childCollections'
 import type { Session } from '../../session/session'
-import type { CopiedRows } from './copiedRows'
 import type { Step } from './copyStore'
 import { concernsCloud } from './outbox'
-import type { Entry, Outbox } from './outbox'
+import type { Entry } from './outbox'
 import { changeOf, namesIn } from './ownJson'
 
 export interface Shares {
@@ -18,6 +16,11 @@ export interface Shares {
   readonly sent: readonly Document[]
   /** Whether the cloud needs all of the document, because it hears of it for the first time. */
   readonly isNew: (document: Document) => boolean
+}
+
+/** Whether the app doesn't share what has changed in the document. */
+export function isUnshared(document: Document): boolean {
+  return document.isModified(0) && !document.syncChanges
 }
 
 /** Finds out what the cloud gets of documents that are saved. `trees`: each with those below it. */
@@ -51,22 +54,6 @@ export async function noteStored({ unshared, outbox }: Step, session: Session, s
         for (const name of names) shared.add(name)
     }
   for (const dna of shared) unshared.delete(dna)
-}
-
-/** Takes them away for somebody else. `user`: whose they are. */
-export async function putAway(rows: CopiedRows, outbox: Outbox, user: string): Promise<void> {
-  const own = await rows.takeUnshared()
-  if (own.length > 0) await outbox.add(user, generateUID24(), own, true, { isPutAway: true })
-}
-
-/** Their user is back. Gives their names. */
-export async function bringBack(rows: CopiedRows, outbox: Outbox, user: string): Promise<string[]> {
-  const entries = (await outbox.entries()).filter((entry) => entry.user === user && entry.body.isPutAway)
-  for (const entry of entries) {
-    await rows.putUnshared(entry.body.changed)
-    await outbox.remove(entry)
-  }
-  return entries.flatMap(({ body }) => Object.keys(body.changed))
 }
 
 /** Whether nothing has changed but the key of the document above it, by which it knows that. */
