@@ -15,11 +15,11 @@ import type { Command } from '../syncCmd'
 import type { CopiedRows } from './copiedRows'
 import { CONFLICT } from './copyKeeper'
 import type { CopyLog } from './copyLog'
-import type { CopyStore } from './copyStore'
+import type { CopyStore, Step } from './copyStore'
 import { commandOf, outcomeCommandOf } from './outbox'
 import type { Entry } from './outbox'
 import { changeOf, isSame, namesIn, readOwn } from './ownJson'
-import { noteStored } from './unshared'
+import { noteShared } from './unshared'
 
 /** After so many failures without a reason, the cloud counts as having refused a change. */
 const MOST_FAILURES = 3
@@ -159,68 +159,57 @@ export class SentChanges {
       )
   }
 
-  /** False when another tab has made a new request of the change, which may still be stored. */
-  private storeOutcome(entry: Entry, outcome: Answer | Error, isHeard: boolean): Promise<boolean> {
-    const answer = outcome instanceof Error ? undefined : outcome
+  /**
+   * `isHeard`: somebody waits for the outcome, and hears it now. False when another tab has made a new request of the change,
+   * which may still be stored.
+   */
+  private storeOutcome(sent: Entry, outcome: Answer | Error, isHeard: boolean): Promise<boolean> {
     return this.store.transaction(async (step) => {
-      const { outbox, rows } = step
-      const waiting = await outbox.waiting(entry.user, Object.keys(entry.body.changed))
-      const { isOfHook } = entry.body
-      const known = waiting.find(({ uid }) => uid === entry.uid)
-      if (!known) {
+      const { outbox } = step
+      const isStored = !(outcome instanceof Error) && outcome.isStored
+      const waiting = await outbox.waiting(sent.user, Object.keys(sent.body.changed))
+      const entry = waiting.find(({ uid }) => uid === sent.uid)
+      if (!entry) {
         // Another tab of the app has had the answer, too, or the user has signed out since.
-        const isSealed = (await outbox.sealed(entry.user)).some(({ uid }) => uid === entry.uid)
-        if (isSealed && (answer?.isStored || isHeard)) await outbox.remove(entry)
-        return !waiting.some(({ id }) => id === entry.id)
+        const isSealed = (await outbox.sealed(sent.user)).some(({ uid }) => uid === sent.uid)
+        if (isSealed && (isStored || isHeard)) await outbox.remove(sent)
+        return !waiting.some(({ id }) => id === sent.id)
       }
-      const names = namesIn(this.store.plugin.sync.app, entry.body.changed)
-      if (answer?.isStored) {
-        const { meanwhile } = known.body
-        await noteStored(step, this.store.plugin.sync.app, known)
-        await outbox.follow(entry, answer.documents)
-        if (Object.keys(meanwhile ?? {}).length > 0) await outbox.update(entry, { isDone: true })
-        else await outbox.remove(entry)
-        // The cloud may know a document by another key than the phone has for it, or may have left it as it was.
-        const isAsSent = Object.entries(entry.body.changed).every(
-          ([dna, change]) => change['@s.deleted'] === true || isTaken(change, answer.documents[dna]),
-        )
-        // The note of this change, and maybe of later ones, lies before the phone's position then.
-        if (!meanwhile && !isOfHook && isAsSent) return true
-      } else if (isHeard || isOfHook) await outbox.remove(entry)
-      else
-        await outbox.update(entry, {
-          refused:
-            outcome instanceof Error
-              ? translatorOf(this.store.plugin.sync.app)({ t: withoutOrigin(outcome.message) })
-              : this.errorsOf(outcome),
-        })
-      if (isOfHook) await this.settleOfHook(rows, entry, answer, waiting)
-      step.renew(names)
+      if (isStored) await this.noteStored(step, entry, outcome.documents)
+      else {
+        if (isHeard || entry.body.isOfHook) await outbox.remove(entry)
+        else await outbox.update(entry, { refused: this.reasonOf(outcome) })
+        if (entry.body.isOfHook) await takeBack(step.rows, entry, waiting)
+        step.renew(this.namesOf(entry))
+      }
       return true
     })
   }
 
-  /**
-   * The copies become at once what the cloud has now. If they waited for the next ones, those would differ by what the hook has
-   * caused, and it would run for that again, without an end.
-   */
-  private async settleOfHook(
-    rows: CopiedRows,
-    { id, body: { changed } }: Entry,
-    answer: Answer | undefined,
-    waiting: readonly Entry[],
-  ): Promise<void> {
-    if (answer?.isStored) {
+  /** `documents`: as the cloud has them now. */
+  private async noteStored(step: Step, entry: Entry, documents: Answer['documents']): Promise<void> {
+    const { outbox, rows } = step
+    const { changed, meanwhile, isOfHook } = entry.body
+    await noteShared(step, this.store.plugin.sync.app, entry)
+    await outbox.follow(entry, documents)
+    // Others had written into the same properties, and its user has to hear of it.
+    if (Object.keys(meanwhile ?? {}).length > 0) await outbox.update(entry, { isDone: true })
+    else await outbox.remove(entry)
+    // If the copies waited for the next ones, those would differ by what the hook has caused, and it would run for that again,
+    // without an end.
+    if (isOfHook)
       for (const dna of Object.keys(changed))
-        if (answer.documents[dna]) await rows.put(answer.documents[dna], { isOwn: true })
-      return
-    }
-    const later = waiting.filter((entry) => entry.id > id)
-    for (const [dna, change] of Object.entries(changed)) {
-      await rows.takeBack(change)
-      // What the user has written into it since then stays.
-      for (const { body } of later) if (body.changed[dna]) await rows.apply(body.changed[dna])
-    }
+        if (documents[dna]) await rows.put(documents[dna], { isOwn: true })
+    // The cloud may know a document by another key than the phone has for it, or may have left it as it was.
+    const isAsSent = Object.entries(changed).every(
+      ([dna, change]) => change['@s.deleted'] === true || isTaken(change, documents[dna]),
+    )
+    // Where it has sent them meanwhile, the note of this change, and maybe of later ones, lies before the phone's position.
+    if (meanwhile || isOfHook || !isAsSent) step.renew(this.namesOf(entry))
+  }
+
+  private namesOf({ body }: Entry): string[] {
+    return namesIn(this.store.plugin.sync.app, body.changed)
   }
 
   /** Nothing when the cloud has refused an earlier copy of the request, and its reason is lost. */
@@ -239,9 +228,12 @@ export class SentChanges {
     }
   }
 
-  private errorsOf({ documents }: Answer): string {
-    const errors = Object.values(documents).flatMap((json) => {
-      const { rowError, columnsErrors } = readOwn(this.store.plugin.sync.app, json)
+  /** Why the cloud has refused, for its user. */
+  private reasonOf(outcome: Answer | Error): string {
+    const { app } = this.store.plugin.sync
+    if (outcome instanceof Error) return translatorOf(app)({ t: withoutOrigin(outcome.message) })
+    const errors = Object.values(outcome.documents).flatMap((json) => {
+      const { rowError, columnsErrors } = readOwn(app, json)
       return [rowError, ...columnsErrors.values()]
     })
     return errors.filter(Boolean).join('\n')
@@ -254,6 +246,15 @@ export class SentChanges {
     const answer = await plugin.sendCommand(command)
     this.isSilent = false
     return answer
+  }
+}
+
+/** The copies become what they were before a hook's change. What their user has written into them since then stays. */
+async function takeBack(rows: CopiedRows, { id, body }: Entry, waiting: readonly Entry[]): Promise<void> {
+  const later = waiting.filter((entry) => entry.id > id)
+  for (const [dna, change] of Object.entries(body.changed)) {
+    await rows.takeBack(change)
+    for (const { body: own } of later) if (own.changed[dna]) await rows.apply(own.changed[dna])
   }
 }
 

@@ -44,7 +44,7 @@ export async function shareOut(
 }
 
 /** The cloud has stored the change. Later ones may have given its documents other names. */
-export async function noteStored({ unshared, outbox }: Step, session: Session, stored: Entry): Promise<void> {
+export async function noteShared({ unshared, outbox }: Step, session: Session, stored: Entry): Promise<void> {
   if (unshared.size === 0) return
   const shared = new Set<string>()
   for (const { id, body } of await outbox.waiting(stored.user))
