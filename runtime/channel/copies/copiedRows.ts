@@ -3,26 +3,17 @@
 
 import { isNull } from '../../../common/values'
 import type { Database } from '../../database/database'
-import { ensureTable } from '../../database/ownTable'
-import type { OwnTable } from '../../database/ownTable'
 import { loadByDNA, parseDNA } from '../../documents/dna'
 import type { Document } from '../../documents/document'
 import type { DocumentSchema } from '../../documents/documentSchema'
 import type { DocumentJson } from '../../documents/json/documentJson'
 import { lendStore } from '../../documents/lentStores'
-import { fieldOf } from '../../documents/saving/statements'
 import type { Session } from '../../session/session'
-import { copiedClasses } from './copyKeeper'
 import type { Entry } from './outbox'
 import { isSame, namesIn, readOwn } from './ownJson'
 import { hasSaveHook } from './receivedHooks'
 import type { ReceivedHooks } from './receivedHooks'
-
-/** Copies that were there when their class began to be loaded anew, and that haven't come again yet. */
-const STALE: OwnTable = {
-  name: 'z_stale',
-  creation: ['create table z_stale (class text, key text, primary key (class, key))'],
-}
+import { StaleCopies } from './staleCopies'
 
 /**
  * What the user has changed, and the cloud doesn't know yet. `names`: only changes of these documents. It is asked when
@@ -55,6 +46,7 @@ export class CopiedRows {
   private readonly loading: Set<string>
   private readonly marked: ReadonlySet<string>
   private readonly unshared: Set<string>
+  private readonly stale: StaleCopies
 
   constructor(
     private readonly session: Session,
@@ -64,6 +56,7 @@ export class CopiedRows {
   ) {
     const { toLoad = [], unshared = new Set() } = underWay
     this.unshared = unshared
+    this.stale = new StaleCopies(session, store)
     this.loading = new Set(toLoad.map((task) => task.class))
     this.marked = new Set(toLoad.filter(({ isAnew }) => isAnew).map((task) => task.class))
   }
@@ -145,7 +138,7 @@ export class CopiedRows {
     document.intProps.inserted = true
     document.deleted = false
     await this.write(document)
-    if (this.marked.has(schema.className)) await this.unmark(document)
+    if (this.marked.has(schema.className)) await this.stale.unmark(document)
     if (!isTold && !isHeard) return
     markChanges(document, stored)
     if (isTold) this.tell(document)
@@ -222,38 +215,22 @@ export class CopiedRows {
   /** Removes all copies of the class. What only the phone has couldn't come again. */
   async clear(schema: DocumentSchema): Promise<void> {
     await this.mark(schema)
-    await this.sweep(schema)
+    await this.stale.sweep(schema)
     await this.underWay.hooks?.forget(this.store, schema)
     this.loading.add(schema.className)
   }
 
   /** All copies of the class have to come again. What only the phone has can't. */
   async mark(schema: DocumentSchema): Promise<void> {
-    await this.forgetMarks(schema)
-    const text = `insert into z_stale select ${this.classText(schema)}, ${this.keyOf(schema)} from ${this.tableOf(schema)}`
-    await this.store.executeSQL(text, false)
+    await this.stale.mark(schema)
     for (const dna of this.unshared)
       if (parseDNA(dna).className === schema.className)
-        await this.unmark(await loadByDNA(this.session, dna, { skipLoad: true }))
+        await this.stale.unmark(await loadByDNA(this.session, dna, { skipLoad: true }))
   }
 
-  /** Removes the copies of the class that haven't come again. */
-  async sweep(schema: DocumentSchema): Promise<void> {
-    await this.deleteRows(schema, `select key from z_stale where class = ${this.classText(schema)}`)
-    await this.forgetMarks(schema)
-  }
-
-  /**
-   * `keys`: the query that finds them. A document has a row in the table of each class that its own one extends, too. It
-   * stays where that table has copies for itself.
-   */
-  private async deleteRows(schema: DocumentSchema, keys: string): Promise<void> {
-    const { baseMD: base } = schema
-    const copied = copiedClasses(this.session.application).map((other) => other.schema.dmCode)
-    // The query may look into the extending table, so that one comes last.
-    if (base?.dmCode && !copied.includes(base.dmCode)) await this.deleteRows(base, keys)
-    const text = `delete from ${this.tableOf(schema)} where ${this.keyOf(schema)} in (${keys})`
-    await this.store.executeSQL(text, false)
+  /** All of them have come that the cloud still has. */
+  sweep(schema: DocumentSchema): Promise<void> {
+    return this.stale.sweep(schema)
   }
 
   private putOnTop(document: Document, entry: Entry, json: DocumentJson, known: Set<string>): void {
@@ -295,36 +272,6 @@ export class CopiedRows {
     await lendStore(document, this.store, () => document.savePhisically())
     document.deleteFromCache()
   }
-
-  private async unmark(document: Document): Promise<void> {
-    const { schema } = document
-    const key = schema.keys.map((property) => property.toSql(document.getColumn(property.name), this.store))
-    await this.store.executeSQL(
-      `delete from z_stale where class = ${this.classText(schema)} and key = ${joined(key)}`,
-      false,
-    )
-  }
-
-  private async forgetMarks(schema: DocumentSchema): Promise<void> {
-    await this.ensureMarks()
-    await this.store.executeSQL(`delete from z_stale where class = ${this.classText(schema)}`, false)
-  }
-
-  private ensureMarks(): Promise<void> {
-    return ensureTable(this.session, this.store, STALE)
-  }
-
-  private classText({ className }: DocumentSchema): string {
-    return this.store.toSql(className, 'vc')
-  }
-
-  private tableOf({ dmCode }: DocumentSchema): string {
-    return this.store.quote(dmCode!)
-  }
-
-  private keyOf(schema: DocumentSchema): string {
-    return joined(schema.keys.map((property) => this.store.quote(fieldOf(property, schema))))
-  }
 }
 
 /** A newer version of the app may require more than the one that has written the document. What becomes of it the cloud says. */
@@ -353,9 +300,4 @@ function reversed(change: DocumentJson): DocumentJson {
     return [key, other in change ? change[other] : value]
   })
   return { ...Object.fromEntries(values), '@s.inserted': deleted === true, '@s.deleted': inserted === true }
-}
-
-/** One text of all key columns. */
-function joined(expressions: readonly string[]): string {
-  return [...expressions, "''"].join(`||'|'||`)
 }
