@@ -1,15 +1,12 @@
 // What the phone's users have changed, until the cloud has it. An entry stays when the cloud has refused it, or when others
 // had changed the same, until its user was told.
 
-import { isNull, isRecord } from '../../../common/values'
-import { parseDNA } from '../../documents/dna'
+import { isRecord } from '../../../common/values'
 import type { Document } from '../../documents/document'
 import type { DocumentJson } from '../../documents/json/documentJson'
-import { ALL_LEVELS } from '../../documents/levels'
 import { childCollections } from '../../documents/tree/childCollections'
 import { BOOKKEEPING_ROW } from '../messages/messageStore'
 import type { MessageStore } from '../messages/messageStore'
-import type { Command } from '../syncCmd'
 import type { SyncMessage } from '../types'
 import { changeOf } from './ownJson'
 
@@ -186,41 +183,15 @@ export class Outbox {
     await this.messages.delete({ uid })
   }
 
-  /** What may have reached the cloud stays as it is, because it must not be done twice. */
-  async minimize(user: string): Promise<Record<string, number>> {
-    const gone: Record<string, number> = {}
-    const open = new Map<string, Entry>()
-    for (const entry of await this.waiting(user)) {
-      const { changed, isList, isSent } = entry.body
-      const [[dna, change], ...others] = Object.entries(changed) as [[string, DocumentJson], ...unknown[]]
-      if (isList || isSent || others.length > 0) {
-        for (const name of Object.keys(changed)) open.delete(name)
-        continue
-      }
-      // The cloud might refuse a record that comes before another one to which it refers.
-      for (const [name, { body }] of open)
-        if (name !== dna && (refersTo(change, name) || refersTo(body.changed[name]!, dna))) open.delete(name)
-      const earlier = open.get(dna)
-      const before = earlier?.body.changed[dna]
-      open.set(dna, entry)
-      if (!earlier || !before || before['@s.deleted'] || change['@s.inserted']) continue
-      await this.remove(earlier)
-      const isNothing = before['@s.inserted'] === true && change['@s.deleted'] === true
-      const meanwhile = merged(earlier.body.meanwhile, entry.body.meanwhile)
-      const body = {
-        ...entry.body,
-        isOfHook: earlier.body.isOfHook === true && entry.body.isOfHook === true,
-        changed: { [dna]: merge(before, change) },
-        ...(meanwhile && { meanwhile }),
-      }
-      if (isNothing) await this.remove(entry)
-      else await this.update(entry, body)
-      if (isNothing) open.delete(dna)
-      else open.set(dna, { ...entry, body })
-      const { className } = parseDNA(dna)
-      gone[className] = (gone[className] ?? 0) + (isNothing ? 2 : 1)
+  /** Later changes of the same documents now begin with what the cloud has made of this one. */
+  async follow({ uid, user }: Entry, answers: Readonly<Record<string, DocumentJson>>): Promise<void> {
+    for (const entry of await this.waiting(user, Object.keys(answers))) {
+      const { changed } = entry.body
+      const names = Object.keys(answers).filter((dna) => changed[dna] && entry.uid !== uid)
+      if (names.length === 0) continue
+      const followed = names.map((dna) => [dna, follow(changed[dna]!, answers[dna]!)])
+      await this.update(entry, { changed: { ...changed, ...Object.fromEntries(followed) } })
     }
-    return gone
   }
 
   private load(): Promise<SyncMessage[]> {
@@ -263,17 +234,6 @@ export class Outbox {
     this.labels = undefined
     this.opened.clear()
   }
-
-  /** Later changes of the same documents now begin with what the cloud has made of this one. */
-  async follow({ uid, user }: Entry, answers: Readonly<Record<string, DocumentJson>>): Promise<void> {
-    for (const entry of await this.waiting(user, Object.keys(answers))) {
-      const { changed } = entry.body
-      const names = Object.keys(answers).filter((dna) => changed[dna] && entry.uid !== uid)
-      if (names.length === 0) continue
-      const followed = names.map((dna) => [dna, follow(changed[dna]!, answers[dna]!)])
-      await this.update(entry, { changed: { ...changed, ...Object.fromEntries(followed) } })
-    }
-  }
 }
 
 /** Where those of the documents stand that are below another one of them. */
@@ -314,59 +274,12 @@ function isSealed(body: unknown): body is Sealed {
   return isRecord(body) && 'sealed' in body
 }
 
-export function isWaiting({ body }: Pick<Entry, 'body'>): boolean {
+function isWaiting({ body }: Pick<Entry, 'body'>): boolean {
   return body.refused === undefined && !body.isDone && !body.isPutAway
 }
 
-/** `apart`: the columns that only the phone has. */
-export function commandOf(
-  { uid, user, body: { changed, below = {}, isList, isOfHook } }: Entry,
-  apart: (className: string) => ReadonlySet<string> | undefined,
-): Command {
-  const documents = new Map(
-    Object.entries(changed).map(([dna, json]) => {
-      const names = apart(parseDNA(dna).className)
-      const isSent = ([key]: readonly [string, unknown]): boolean => !names?.has(key.replace(/^@[oe]\./, ''))
-      return [dna, Object.fromEntries(Object.entries(json).filter(isSent))] as const
-    }),
-  )
-  for (const [dna, [parent, list]] of Object.entries(below)) {
-    const above = documents.get(parent)!
-    above[list] = [...((above[list] as DocumentJson[] | undefined) ?? []), documents.get(dna)!]
-  }
-  const coll = [...documents].flatMap(([dna, json]) => (dna in below ? [] : json))
-  const sent = isList ? { id: 'remoteSaveCollection', coll } : { id: 'remoteSave', doc: coll[0] }
-  // Hooks of the cloud may add documents below them.
-  return { ...sent, opts: { childLevel: ALL_LEVELS }, key: uid, user, ...(isOfHook && { isOfHook }) }
-}
-
-/** Asks what has become of it. What isn't stored by then never will be under this id. */
-export function outcomeCommandOf({ uid, user, body }: Entry): Command {
-  const [dna = ''] = Object.keys(body.changed)
-  return { id: 'saveOutcome', class: parseDNA(dna).className, key: uid, user }
-}
-
-function refersTo(change: DocumentJson, dna: string): boolean {
-  const values = Object.values(change)
-  return parseDNA(dna).pks.some((key) => !isNull(key) && values.includes(key))
-}
-
-/** What others had written into the properties of one of two changes of the same document. */
-function merged(first: EntryBody['meanwhile'], second: EntryBody['meanwhile']): EntryBody['meanwhile'] {
-  if (!first || !second) return first ?? second
-  const names = new Set([...Object.keys(first), ...Object.keys(second)])
-  return Object.fromEntries([...names].map((dna) => [dna, { ...second[dna], ...first[dna] }]))
-}
-
-/** The later change with what the first one has begun with. */
-function merge(before: DocumentJson, change: DocumentJson): DocumentJson {
-  if (before['@s.inserted'] === true) return asNew(change, before['@s.loaded'])
-  const originals = (json: DocumentJson) => Object.entries(json).filter(([key]) => key.startsWith('@o.'))
-  return { ...change, ...Object.fromEntries([...originals(change), ...originals(before)]) }
-}
-
 /** The changed document as one that the cloud doesn't have yet. */
-function asNew(change: DocumentJson, loaded: unknown = false): DocumentJson {
+export function asNew(change: DocumentJson, loaded: unknown = false): DocumentJson {
   const values = Object.entries(change).filter(([key]) => !key.startsWith('@o.'))
   return { ...Object.fromEntries(values), '@s.inserted': true, '@s.loaded': loaded }
 }

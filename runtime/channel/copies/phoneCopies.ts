@@ -25,6 +25,7 @@ import type { Step } from './copyStore'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
 import { concernsCloud } from './outbox'
+import { minimizeChanges } from './minimizedChanges'
 import { changeOf, readOwn } from './ownJson'
 import { ReceivedHooks } from './receivedHooks'
 import { SentChanges } from './sentChanges'
@@ -229,7 +230,7 @@ export class PhoneCopies {
    * gone of each class.
    */
   minimizeVariations(): Promise<Record<string, number>> {
-    return this.store.transaction(({ progress: { user }, outbox }) => outbox.minimize(user))
+    return this.store.transaction(({ progress: { user }, outbox }) => minimizeChanges(outbox, user))
   }
 
   /**
