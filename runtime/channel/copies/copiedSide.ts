@@ -20,9 +20,9 @@ import { noteFilled, prepareListSave, prepareSave } from '../phone/remoteSave'
 import type { SyncDO } from '../syncDO'
 import { copiedClasses, copiedModels, ofAllModels } from './copyKeeper'
 import type { CopyKeeper } from './copyKeeper'
-import { isOnline } from './copyOwner'
+import { isOnline } from './phone/copyOwner'
 import { PhoneCopies } from './phoneCopies'
-import { isUnshared } from './unshared'
+import { isUnshared } from './phone/unshared'
 
 /** Where the last page of each list has come from. */
 const sources = new WeakMap<Collection, 'cloud' | 'phone'>()

@@ -1,6 +1,5 @@
-// The phone's half of copies: what apps, and the documents that they load and save, ask of them. `copyStore.ts` has what is
-// stored on the phone, and `copyExchanges.ts` keeps it in step with the cloud. Each question is one transaction, which begins by
-// finding out whose the copies are (`copyOwner.ts`). `model.test.ts` shows why each rule is needed.
+// The phone's half of copies: what apps, and the documents that they load and save, ask of them. The page `README.md` has the
+// cases. `phone/copyStore.ts` has what is stored, and `phone/copyExchanges.ts` keeps it in step with the cloud.
 
 import { generateUID24 } from '../../../common/ids'
 import { within } from '../../../common/within'
@@ -13,24 +12,24 @@ import type { Session } from '../../session/session'
 import { openDataStore } from '../messages/storedMessages'
 import { fitting } from '../phone/messageLength'
 import type { SyncDO } from '../syncDO'
-import { CopyExchanges } from './copyExchanges'
+import { CopyExchanges } from './phone/copyExchanges'
 import { CONFLICT } from './copyKeeper'
 import type { Package } from './copyKeeper'
-import { CopyLog } from './copyLog'
-import { claimOf, isOnline } from './copyOwner'
-import { findPlace, isAnyWaiting } from './copyPlace'
-import type { Place } from './copyPlace'
-import { CopyStore } from './copyStore'
-import type { Step } from './copyStore'
-import { compareData } from './dataComparison'
-import type { ComparisonOptions } from './dataComparison'
-import { concernsCloud } from './outbox'
-import { minimizeChanges } from './minimizedChanges'
+import { CopyLog } from './phone/copyLog'
+import { claimOf, isOnline } from './phone/copyOwner'
+import { findPlace, isAnyWaiting } from './phone/copyPlace'
+import type { Place } from './phone/copyPlace'
+import { CopyStore } from './phone/copyStore'
+import type { Step } from './phone/copyStore'
+import { compareData } from './phone/dataComparison'
+import type { ComparisonOptions } from './phone/dataComparison'
+import { concernsCloud } from './phone/outbox'
+import { minimizeChanges } from './phone/minimizedChanges'
 import { changeOf, readOwn } from './ownJson'
-import { ReceivedHooks } from './receivedHooks'
-import { SentChanges } from './sentChanges'
-import type { Answer } from './sentChanges'
-import { isUnshared, shareOut } from './unshared'
+import { ReceivedHooks } from './phone/receivedHooks'
+import { SentChanges } from './phone/sentChanges'
+import type { Answer } from './phone/sentChanges'
+import { isUnshared, shareOut } from './phone/unshared'
 
 /** What a user still has to hear of one of his changes. */
 export interface Notice {

@@ -8,7 +8,7 @@ import type { DocumentProperty } from '../../../documents/documentProperty'
 import type { Session } from '../../../session/session'
 import { DATA_TYPE_CLASSES } from '../../../values/convert'
 import type { DataType } from '../../../values/convert'
-import type { Entry } from '../outbox'
+import type { Entry } from '../phone/outbox'
 
 declare module '../../../documents/document' {
   interface Document {

@@ -3,18 +3,18 @@
 // transaction only notes what has come, and the hooks run after it, one after the other, also when the phone was switched
 // off in between. One during which that happens runs again.
 
-import type { Database } from '../../database/database'
-import { ensureTable } from '../../database/ownTable'
-import type { OwnTable } from '../../database/ownTable'
-import type { Document } from '../../documents/document'
-import type { DocumentClass } from '../../documents/documentClass'
-import type { DocumentSchema } from '../../documents/documentSchema'
-import type { DocumentJson } from '../../documents/json/documentJson'
-import { SAVE_PHASES } from '../../documents/saving/documentSaving'
-import { toError } from '../../errors/exceptions'
-import type { Session } from '../../session/session'
-import { copiedClasses } from './copyKeeper'
-import { changeOf, isSame, readOwn } from './ownJson'
+import type { Database } from '../../../database/database'
+import { ensureTable } from '../../../database/ownTable'
+import type { OwnTable } from '../../../database/ownTable'
+import type { Document } from '../../../documents/document'
+import type { DocumentClass } from '../../../documents/documentClass'
+import type { DocumentSchema } from '../../../documents/documentSchema'
+import type { DocumentJson } from '../../../documents/json/documentJson'
+import { SAVE_PHASES } from '../../../documents/saving/documentSaving'
+import { toError } from '../../../errors/exceptions'
+import type { Session } from '../../../session/session'
+import { copiedClasses } from '../copyKeeper'
+import { changeOf, isSame, readOwn } from '../ownJson'
 
 const RECEIVED: OwnTable = {
   name: 'z_received',

@@ -2,14 +2,14 @@
 // share brings the whole document to the cloud. Until the cloud has stored that, nobody else has it, and the phone keeps its
 // name in `Progress.unshared`. While its user is away, it waits in the outbox.
 
-import type { Document } from '../../documents/document'
-import { ALL_LEVELS } from '../../documents/levels'
-import { withDescendants } from '../../documents/tree/childCollections'
-import type { Session } from '../../session/session'
+import type { Document } from '../../../documents/document'
+import { ALL_LEVELS } from '../../../documents/levels'
+import { withDescendants } from '../../../documents/tree/childCollections'
+import type { Session } from '../../../session/session'
 import type { Step } from './copyStore'
 import { concernsCloud } from './outbox'
 import type { Entry } from './outbox'
-import { changeOf, namesIn } from './ownJson'
+import { changeOf, namesIn } from '../ownJson'
 
 export interface Shares {
   /** The documents that leave for the cloud. The others stay here. */

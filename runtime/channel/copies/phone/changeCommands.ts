@@ -1,9 +1,9 @@
 // A change as the cloud gets it.
 
-import { parseDNA } from '../../documents/dna'
-import type { DocumentJson } from '../../documents/json/documentJson'
-import { ALL_LEVELS } from '../../documents/levels'
-import type { Command } from '../syncCmd'
+import { parseDNA } from '../../../documents/dna'
+import type { DocumentJson } from '../../../documents/json/documentJson'
+import { ALL_LEVELS } from '../../../documents/levels'
+import type { Command } from '../../syncCmd'
 import type { Entry } from './outbox'
 
 /** `apart`: the columns that only the phone has. */

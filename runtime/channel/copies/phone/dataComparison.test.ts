@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openTown, Owner, Shop } from '../../../test/support/town'
-import type { Town } from '../../../test/support/town'
-import { Collection } from '../../documents/collection'
+import { openTown, Owner, Shop } from '../../../../test/support/town'
+import type { Town } from '../../../../test/support/town'
+import { Collection } from '../../../documents/collection'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
 

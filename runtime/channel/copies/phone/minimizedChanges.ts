@@ -1,8 +1,8 @@
 // Makes one change of several that follow each other in the same document, so that less has to leave.
 
-import { isNull } from '../../../common/values'
-import { parseDNA } from '../../documents/dna'
-import type { DocumentJson } from '../../documents/json/documentJson'
+import { isNull } from '../../../../common/values'
+import { parseDNA } from '../../../documents/dna'
+import type { DocumentJson } from '../../../documents/json/documentJson'
 import { asNew } from './outbox'
 import type { Entry, EntryBody, Outbox } from './outbox'
 

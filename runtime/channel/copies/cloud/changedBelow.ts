@@ -1,16 +1,16 @@
 // Finds the rows that the database deletes by itself together with the one to which they refer, or that get its new key. No
 // save tells of them, and phones would keep their copies as they were.
 
-import type { Database } from '../../database/database'
-import type { Row } from '../../database/driver'
-import { field, op, value } from '../../database/query'
-import type { QueryToken } from '../../database/query'
-import { fieldById } from '../../database/schema/definition'
-import type { TableDefinition } from '../../database/schema/definition'
-import type { Document } from '../../documents/document'
-import type { DocumentClass } from '../../documents/documentClass'
-import type { DocumentSchema } from '../../documents/documentSchema'
-import { fieldOf } from '../../documents/saving/statements'
+import type { Database } from '../../../database/database'
+import type { Row } from '../../../database/driver'
+import { field, op, value } from '../../../database/query'
+import type { QueryToken } from '../../../database/query'
+import { fieldById } from '../../../database/schema/definition'
+import type { TableDefinition } from '../../../database/schema/definition'
+import type { Document } from '../../../documents/document'
+import type { DocumentClass } from '../../../documents/documentClass'
+import type { DocumentSchema } from '../../../documents/documentSchema'
+import { fieldOf } from '../../../documents/saving/statements'
 
 /** Most rows that one query names. */
 const MOST_NAMED = 100

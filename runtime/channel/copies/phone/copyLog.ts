@@ -1,14 +1,14 @@
 // Measures how classes are copied to a phone, and tells the app's hooks of it.
 
-import { toError } from '../../errors/exceptions'
-import { withoutInput } from '../../errors/withoutInput'
-import type { Document } from '../../documents/document'
-import { findDocumentClass } from '../../documents/documentClasses'
-import type { DocumentJson } from '../../documents/json/documentJson'
-import { parseDNA } from '../../documents/dna'
-import { serializeError } from '../errors'
-import type { ChangesProgress, SyncDO } from '../syncDO'
-import type { Changes } from './copyKeeper'
+import { toError } from '../../../errors/exceptions'
+import { withoutInput } from '../../../errors/withoutInput'
+import type { Document } from '../../../documents/document'
+import { findDocumentClass } from '../../../documents/documentClasses'
+import type { DocumentJson } from '../../../documents/json/documentJson'
+import { parseDNA } from '../../../documents/dna'
+import { serializeError } from '../../errors'
+import type { ChangesProgress, SyncDO } from '../../syncDO'
+import type { Changes } from '../copyKeeper'
 
 /** Milliseconds between two notices of how far the phone is. */
 const PAUSE = 1000

@@ -1,11 +1,11 @@
 // Makes one note of several about the same document, so that phones that come back have less to ask for.
 
-import type { Database } from '../../database/database'
-import { parseDNA } from '../../documents/dna'
-import { BOOKKEEPING_ROW } from '../messages/messageStore'
-import { openMessages } from '../messages/storedMessages'
-import type { SyncDO } from '../syncDO'
-import type { SyncMessage } from '../types'
+import type { Database } from '../../../database/database'
+import { parseDNA } from '../../../documents/dna'
+import { BOOKKEEPING_ROW } from '../../messages/messageStore'
+import { openMessages } from '../../messages/storedMessages'
+import type { SyncDO } from '../../syncDO'
+import type { SyncMessage } from '../../types'
 import type { Note } from './changeNotes'
 
 /** Gives how many notes have gone of each class. */

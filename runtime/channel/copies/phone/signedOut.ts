@@ -1,9 +1,9 @@
 // Hides what a user who has signed out hadn't sent yet, under a key that only comes back with him.
 
-import { generateUID24 } from '../../../common/ids'
-import { isRecord, parseJson } from '../../../common/values'
-import { decrypt, encrypt } from '../../fs/crypt'
-import type { Standing } from './copyKeeper'
+import { generateUID24 } from '../../../../common/ids'
+import { isRecord, parseJson } from '../../../../common/values'
+import { decrypt, encrypt } from '../../../fs/crypt'
+import type { Standing } from '../copyKeeper'
 import type { EntryBody, Outbox } from './outbox'
 
 type Owner = Pick<Standing, 'user' | 'key'>

@@ -1,7 +1,7 @@
 // What the database changes by itself when a row gets another key.
 
 import { expect, test } from 'vitest'
-import { Market, openTown, Shop } from '../../../test/support/town'
+import { Market, openTown, Shop } from '../../../../test/support/town'
 import { findChangedBelow } from './changedBelow'
 
 test('a row that refers to another one follows its key, and nothing else of it', async () => {

@@ -2,8 +2,8 @@
 // former user leaves nothing that others could read. What he hasn't sent yet, and what the app shares with nobody, waits in the
 // outbox under a key that only the cloud can give again, and is there when he is back.
 
-import { generateUID24 } from '../../../common/ids'
-import type { Standing } from './copyKeeper'
+import { generateUID24 } from '../../../../common/ids'
+import type { Standing } from '../copyKeeper'
 import type { Step } from './copyStore'
 import { seal, unseal } from './signedOut'
 

@@ -1,14 +1,14 @@
 // What the phone's users have changed, until the cloud has it. An entry stays when the cloud has refused it, or when others
 // had changed the same, until its user was told.
 
-import { isRecord } from '../../../common/values'
-import type { Document } from '../../documents/document'
-import type { DocumentJson } from '../../documents/json/documentJson'
-import { childCollections } from '../../documents/tree/childCollections'
-import { BOOKKEEPING_ROW } from '../messages/messageStore'
-import type { MessageStore } from '../messages/messageStore'
-import type { SyncMessage } from '../types'
-import { changeOf } from './ownJson'
+import { isRecord } from '../../../../common/values'
+import type { Document } from '../../../documents/document'
+import type { DocumentJson } from '../../../documents/json/documentJson'
+import { childCollections } from '../../../documents/tree/childCollections'
+import { BOOKKEEPING_ROW } from '../../messages/messageStore'
+import type { MessageStore } from '../../messages/messageStore'
+import type { SyncMessage } from '../../types'
+import { changeOf } from '../ownJson'
 
 const YEAR = 365 * 86_400
 

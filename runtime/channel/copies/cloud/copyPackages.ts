@@ -1,19 +1,19 @@
 // Gives phones their first copies of a class, package by package.
 
-import { isRecord } from '../../../common/values'
-import { Collection } from '../../documents/collection'
-import type { Document } from '../../documents/document'
-import { hasKeys, loadByDNA } from '../../documents/dna'
-import { StatementError } from '../../database/statementError'
-import type { Session } from '../../session/session'
-import { dataMapLists } from '../../values/runtime'
-import { allowedRows, findRows, holds } from '../cloud/documentAccess'
-import { visibleJson } from '../cloud/documentFilter'
-import { addConditions } from '../cloud/loadConditions'
-import { readStored } from '../cloud/storedRecords'
-import type { StoredRecords } from '../cloud/storedRecords'
-import type { SyncDO } from '../syncDO'
-import type { Copies, Package } from './copyKeeper'
+import { isRecord } from '../../../../common/values'
+import { Collection } from '../../../documents/collection'
+import type { Document } from '../../../documents/document'
+import { hasKeys, loadByDNA } from '../../../documents/dna'
+import { StatementError } from '../../../database/statementError'
+import type { Session } from '../../../session/session'
+import { dataMapLists } from '../../../values/runtime'
+import { allowedRows, findRows, holds } from '../../cloud/documentAccess'
+import { visibleJson } from '../../cloud/documentFilter'
+import { addConditions } from '../../cloud/loadConditions'
+import { readStored } from '../../cloud/storedRecords'
+import type { StoredRecords } from '../../cloud/storedRecords'
+import type { SyncDO } from '../../syncDO'
+import type { Copies, Package } from '../copyKeeper'
 
 /** Most documents that a phone can ask for by their names at once. */
 const MOST_NAMED = 100

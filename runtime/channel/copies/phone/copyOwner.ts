@@ -2,8 +2,8 @@
 // several tabs. Who they are only the cloud knows. So the copies keep what the phone said of their user, the claim. Each
 // transaction begins by comparing it with what the tab says of its own, and all that reads, saves, sends and tells follows that.
 
-import { computeHash } from '../../fs/crypt'
-import type { SyncDO } from '../syncDO'
+import { computeHash } from '../../../fs/crypt'
+import type { SyncDO } from '../../syncDO'
 
 /** As one tab of the app sees it. */
 export type Owner =

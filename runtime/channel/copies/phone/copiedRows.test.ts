@@ -1,7 +1,7 @@
 // Copies in a phone's database, without a cloud.
 
 import { expect, test } from 'vitest'
-import { Market, openTown } from '../../../test/support/town'
+import { Market, openTown } from '../../../../test/support/town'
 import { CopiedRows } from './copiedRows'
 
 test('copies are gone from all tables of their class, those that haven’t come again and in the end all', async () => {

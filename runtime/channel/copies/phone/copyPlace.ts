@@ -6,7 +6,7 @@
 //   cloud doesn't know yet, is saved on the phone: it would go over a later change that passes it.
 // - What the app doesn't share (`syncChanges`), with all that is saved together with it: on the phone, or nowhere.
 
-import type { Document } from '../../documents/document'
+import type { Document } from '../../../documents/document'
 import { isOnline } from './copyOwner'
 import type { Step } from './copyStore'
 import { concernsCloud } from './outbox'

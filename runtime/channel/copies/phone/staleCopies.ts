@@ -1,14 +1,14 @@
 // Copies that were there when their class began to be loaded anew, and that haven't come again yet. They stay until all others
 // have come. Those that are left then are gone on the cloud.
 
-import type { Database } from '../../database/database'
-import { ensureTable } from '../../database/ownTable'
-import type { OwnTable } from '../../database/ownTable'
-import type { Document } from '../../documents/document'
-import type { DocumentSchema } from '../../documents/documentSchema'
-import { fieldOf } from '../../documents/saving/statements'
-import type { Session } from '../../session/session'
-import { copiedClasses } from './copyKeeper'
+import type { Database } from '../../../database/database'
+import { ensureTable } from '../../../database/ownTable'
+import type { OwnTable } from '../../../database/ownTable'
+import type { Document } from '../../../documents/document'
+import type { DocumentSchema } from '../../../documents/documentSchema'
+import { fieldOf } from '../../../documents/saving/statements'
+import type { Session } from '../../../session/session'
+import { copiedClasses } from '../copyKeeper'
 
 const STALE: OwnTable = {
   name: 'z_stale',

@@ -1,12 +1,12 @@
 // Compares documents that the cloud has sent with those on the phone. Both are sorted by their keys, so going through
 // both once finds all differences.
 
-import { dataMapLists } from '../../values/runtime'
-import type { RowValues } from '../../dataMaps/dataRow'
-import { Collection } from '../../documents/collection'
-import type { Document } from '../../documents/document'
-import type { DocumentClass } from '../../documents/documentClass'
-import type { Session } from '../../session/session'
+import { dataMapLists } from '../../../values/runtime'
+import type { RowValues } from '../../../dataMaps/dataRow'
+import { Collection } from '../../../documents/collection'
+import type { Document } from '../../../documents/document'
+import type { DocumentClass } from '../../../documents/documentClass'
+import type { Session } from '../../../session/session'
 
 /** The state of a comparison. It is passed on from one package of a class to the next. */
 export interface ComparisonOptions {

@@ -1,13 +1,13 @@
 // Which notes phones get of documents that several classes know.
 
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { Market, openTown, Shop } from '../../../test/support/town'
-import type { Town } from '../../../test/support/town'
-import type { Document } from '../../documents/document'
-import { documentClass, registerDocuments } from '../../documents/documentClass'
-import { defineSchema } from '../../documents/documentSchema'
-import type { SyncDO } from '../syncDO'
-import type { SyncMessage } from '../types'
+import { Market, openTown, Shop } from '../../../../test/support/town'
+import type { Town } from '../../../../test/support/town'
+import type { Document } from '../../../documents/document'
+import { documentClass, registerDocuments } from '../../../documents/documentClass'
+import { defineSchema } from '../../../documents/documentSchema'
+import type { SyncDO } from '../../syncDO'
+import type { SyncMessage } from '../../types'
 import { readOwners, record } from './changeNotes'
 import type { Note } from './changeNotes'
 

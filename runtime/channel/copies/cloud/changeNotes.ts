@@ -1,30 +1,30 @@
 // The cloud's notes of changed documents, for phones that keep copies. A note names the document and holds no new values.
 // Each phone gets the document as it is when the phone asks, if it may load it then.
 
-import { jsonValue } from '../../dataMaps/rows/rowJson'
-import type { Database } from '../../database/database'
-import type { Document } from '../../documents/document'
-import { documentsOf } from '../../documents/documents'
-import { parseDNA } from '../../documents/dna'
-import type { DocumentClass } from '../../documents/documentClass'
-import { findDocumentClass } from '../../documents/documentClasses'
-import type { DocumentSchema } from '../../documents/documentSchema'
-import { lendStore } from '../../documents/lentStores'
-import { lockRow } from '../../documents/saving/statements'
-import type { Session } from '../../session/session'
-import { findRows, holdsInJson } from '../cloud/documentAccess'
+import { jsonValue } from '../../../dataMaps/rows/rowJson'
+import type { Database } from '../../../database/database'
+import type { Document } from '../../../documents/document'
+import { documentsOf } from '../../../documents/documents'
+import { parseDNA } from '../../../documents/dna'
+import type { DocumentClass } from '../../../documents/documentClass'
+import { findDocumentClass } from '../../../documents/documentClasses'
+import type { DocumentSchema } from '../../../documents/documentSchema'
+import { lendStore } from '../../../documents/lentStores'
+import { lockRow } from '../../../documents/saving/statements'
+import type { Session } from '../../../session/session'
+import { findRows, holdsInJson } from '../../cloud/documentAccess'
 import {
   BOOKKEEPING_ROW,
   deleteExpiredMessages,
   loadMessages,
   storeProgress,
-} from '../messages/storedMessages'
-import type { MessageFilters } from '../messages/messageStore'
-import { isWanted } from '../messages/messages'
-import type { Sync } from '../sync'
-import type { SyncDO } from '../syncDO'
-import type { SyncMessage } from '../types'
-import type { Changes, Standing } from './copyKeeper'
+} from '../../messages/storedMessages'
+import type { MessageFilters } from '../../messages/messageStore'
+import { isWanted } from '../../messages/messages'
+import type { Sync } from '../../sync'
+import type { SyncDO } from '../../syncDO'
+import type { SyncMessage } from '../../types'
+import type { Changes, Standing } from '../copyKeeper'
 import { loadCopies } from './copyPackages'
 
 const DAY = 86_400

@@ -15,16 +15,16 @@
 // - When somebody's rights change, there are no news. Where that may happen, the phone asks about every minute.
 // - When the phone was switched off, it goes on with what it finds stored.
 
-import type { Timer } from '../../../common/clock'
-import { toError } from '../../errors/exceptions'
-import type { Command } from '../syncCmd'
-import { SentTexts } from '../sentTexts'
-import type { SyncDO } from '../syncDO'
-import type { Changes, Copies, Package, Standing } from './copyKeeper'
+import type { Timer } from '../../../../common/clock'
+import { toError } from '../../../errors/exceptions'
+import type { Command } from '../../syncCmd'
+import { SentTexts } from '../../sentTexts'
+import type { SyncDO } from '../../syncDO'
+import type { Changes, Copies, Package, Standing } from '../copyKeeper'
 import type { CopyLog } from './copyLog'
 import { claimOf, isOnline } from './copyOwner'
 import type { CopyStore, Progress, Step, Task } from './copyStore'
-import { getDataStoreHash } from './dataStoreHash'
+import { getDataStoreHash } from '../dataStoreHash'
 import { handOver } from './handOver'
 import type { Entry } from './outbox'
 import type { SentChanges } from './sentChanges'
