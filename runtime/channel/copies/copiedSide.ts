@@ -90,11 +90,11 @@ class CopiedSide implements RemoteSide {
         collection.execQuery(query, Object.assign(options, { remote: false })),
       )
     const goesOnThere = Boolean(options.page) && sources.get(collection) === 'cloud' && isOnline(this.plugin)
-    if (!goesOnThere && (await this.copies.reads(className))) return loadHere()
+    if (!goesOnThere && (await this.copies.keeps(className))) return loadHere()
     try {
       return await goOn(collection, 'cloud', options, () => this.plugin.remoteLoad(collection, options))
     } catch (error) {
-      if (error instanceof InterruptedError && (await this.copies.reads(className))) return loadHere()
+      if (error instanceof InterruptedError && (await this.copies.keeps(className))) return loadHere()
       throw error
     }
   }
@@ -126,12 +126,12 @@ class CopiedSide implements RemoteSide {
     if (
       method === 'search' &&
       target instanceof Document &&
-      (await this.copies.reads(target.schema.className))
+      (await this.copies.keeps(target.schema.className))
     )
       return target.onSearch?.(String(text), {})
     const answer = await this.plugin.remoteCall(...call)
     // Whoever loads documents afterwards reads what the operation has made of them.
-    if (!onlyReads(target, method) && (await this.copies.reads(target.schema.className)))
+    if (!onlyReads(target, method) && (await this.copies.keeps(target.schema.className)))
       await this.copies.catchUp()
     return answer
   }
@@ -165,7 +165,7 @@ class CopiedSide implements RemoteSide {
     await this.copies.sendWaiting(documents)
     const isStored = await save()
     const [first] = documents
-    if (isStored && first && (await this.copies.reads(first.schema.className))) await this.copies.catchUp()
+    if (isStored && first && (await this.copies.keeps(first.schema.className))) await this.copies.catchUp()
     return isStored
   }
 }

@@ -1736,6 +1736,8 @@ test('whoever takes the phone of somebody who has signed out finds nothing of hi
   expect(await copies.state()).toMatchObject({ waiting: 2 })
 
   session.sync!.connectOptions = {}
+  const first = await new Person(session).dataStore!.transaction(() => Person.loadByKey(session, 'leo'))
+  expect(first?.Name).toBe('Leo')
   session.sync!.DO.startSynchronization()
   const stored = (): string => new TextDecoder('latin1').decode(phone.disk.database.bytes!)
   await vi.waitFor(() => expect(stored()).not.toMatch(/Erboristeria|Pasticceria|Leopardo|Segreto/), PATIENCE)

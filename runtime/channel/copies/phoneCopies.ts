@@ -97,7 +97,7 @@ export class PhoneCopies {
   }
 
   /** Whether documents of the class are read here. Otherwise they are on the cloud alone. */
-  reads(className: string): Promise<boolean> {
+  keeps(className: string): Promise<boolean> {
     return this.isHere([className])
   }
 
@@ -169,10 +169,10 @@ export class PhoneCopies {
   /** Notes a change that is being stored here, in its transaction. */
   async note(document: Document): Promise<void> {
     const store = document.dataStore!
-    await this.store.transaction(async (step) => {
+    await this.store.join(store, async (step) => {
       const { sent, isNew } = await shareOut(step, [[document]])
       if (sent.length > 0) await step.outbox.add(step.progress.user, generateUID24(), sent, false, { isNew })
-    }, store)
+    })
     store.afterCommit(() => this.start())
   }
 

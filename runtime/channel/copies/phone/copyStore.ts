@@ -88,11 +88,20 @@ export class CopyStore {
     return this.classes.has(parseDNA(dna).className)
   }
 
+  /** Whoever has signed out without a network leaves nothing that it could find. `given`: see `join`. */
+  transaction<T>(work: (step: Step) => Promise<T>, given?: Database): Promise<T> {
+    return this.join(given, async (step) => {
+      if (step.owner === 'unknown' && !isOnline(this.plugin)) await step.signOut()
+      return work(step)
+    })
+  }
+
   /**
    * Each transaction has a database object of its own. Whatever else the session writes would join it, and would be undone
-   * with it. `given`: that of a transaction of the app, which this one has to join.
+   * with it. `given`: that of a transaction of the app, which this one has to join. What the app is saving there is still that of
+   * the user who has begun it.
    */
-  async transaction<T>(work: (step: Step) => Promise<T>, given?: Database): Promise<T> {
+  async join<T>(given: Database | undefined, work: (step: Step) => Promise<T>): Promise<T> {
     const { sync, id } = this.plugin
     const dataStore = openDataStore(sync.app, this.model)
     if (!dataStore) throw new Error('The phone has no database for copies')
@@ -102,8 +111,6 @@ export class CopyStore {
       const progress = this.known(await readProgress(messages))
       const owner = await findOwner(this.plugin, progress.claim, this.settled)
       const step = new Step(this, database, messages, progress, owner)
-      // Somebody has signed out without a network, and leaves nothing. What the app has begun before is still his.
-      if (owner === 'unknown' && !given && !isOnline(this.plugin)) await step.signOut()
       const result = await work(step)
       await step.end()
       return result
