@@ -24,23 +24,29 @@ export function isUnshared(document: Document): boolean {
 }
 
 /** Finds out what the cloud gets of documents that are saved. `trees`: each with those below it. */
-export async function shareOut(
-  { progress: { user }, outbox, unshared }: Step,
-  trees: readonly (readonly Document[])[],
-): Promise<Shares> {
-  const leaving = new Set(unshared.size > 0 ? (await outbox.waitingNames(user)).flat() : [])
-  const kept = new Set([...unshared].filter((dna) => !leaving.has(dna)))
-  const isNew = (document: Document): boolean => isIn(kept, document)
-  const isSent = (document: Document): boolean =>
-    concernsCloud(document) && !((document.deleted || isOnlyMoved(document)) && isNew(document))
+export async function shareOut(step: Step, trees: readonly (readonly Document[])[]): Promise<Shares> {
+  const isOnlyHere = await findOnlyHere(step)
+  // Of what only the phone has, the cloud needn't hear that it is gone, or has followed the document above it.
+  const concerns = (one: Document): boolean =>
+    concernsCloud(one) && !(isOnlyHere(one) && (one.deleted || isOnlyMoved(one)))
   // What the app doesn't share stays here, also when something around it leaves.
-  const stays = (document: Document): boolean =>
-    !document.syncChanges || (isNew(document) && !withDescendants(document, ALL_LEVELS).some(isSent))
-  const sent = trees.filter((tree) => tree.some(isSent)).flatMap((tree) => tree.filter((one) => !stays(one)))
+  const stays = (one: Document): boolean =>
+    !one.syncChanges || (isOnlyHere(one) && !withDescendants(one, ALL_LEVELS).some(concerns))
+  const sent = trees
+    .filter((tree) => tree.some(concerns))
+    .flatMap((tree) => tree.filter((one) => !stays(one)))
+  const { unshared } = step
   const own = trees.flat().filter((one) => isIn(unshared, one) || (one.inserted && !sent.includes(one)))
   for (const dna of own.flatMap(namesOf)) unshared.delete(dna)
   for (const one of own) if (!one.deleted) unshared.add(one.getDNA())
-  return { sent, isNew }
+  return { sent, isNew: isOnlyHere }
+}
+
+/** Tells which documents only the phone has, and no change of them is on its way to the cloud. */
+async function findOnlyHere({ unshared, outbox, progress }: Step): Promise<(document: Document) => boolean> {
+  const leaving = new Set(unshared.size > 0 ? (await outbox.waitingNames(progress.user)).flat() : [])
+  const names = new Set([...unshared].filter((dna) => !leaving.has(dna)))
+  return (document) => isIn(names, document)
 }
 
 /** The cloud has stored the change. Later ones may have given its documents other names. */
