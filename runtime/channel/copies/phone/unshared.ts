@@ -6,10 +6,10 @@ import type { Document } from '../../../documents/document'
 import { ALL_LEVELS } from '../../../documents/levels'
 import { withDescendants } from '../../../documents/tree/childCollections'
 import type { Session } from '../../../session/session'
+import { changeOf, namesIn } from '../ownJson'
 import type { Step } from './copyStore'
 import { concernsCloud } from './outbox'
 import type { Entry } from './outbox'
-import { changeOf, namesIn } from '../ownJson'
 
 export interface Shares {
   /** The documents that leave for the cloud. The others stay here. */
