@@ -2,7 +2,7 @@
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
-/** The start of the selection. Without a selection it is the caret; -1 for a field that has none, like a number. */
+/** The start of the selection. Without a selection it is the caret; -1 for a field that has none, like a date. */
 export function getCursorPos(field: TextField): number {
   try {
     return field.selectionStart ?? -1

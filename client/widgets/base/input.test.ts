@@ -57,6 +57,9 @@ test.each<[properties: object, keys: string[], name: string, value: unknown]>([
   [{ type: 'number' }, '45.120'.split(''), 'value', 45_120],
   [{ type: 'number' }, '12,50'.split(''), 'value', 12],
   [{ type: 'number' }, ['1', '2', ',', '5', '0', 'Control+a', '1', '3'], 'value', 13],
+  [{ type: 'number', maxLength: 3 }, ['1', '2', '3', '4'], 'value', 123],
+  [{ type: 'number', v: 5 }, ['Control+a', '-'], 'value', 5],
+  [{ type: 'number', step: 0.25, v: 1.5 }, ['ArrowUp', 'ArrowUp', 'ArrowDown'], 'value', 1.75],
   [{ type: 'number', min: 10 }, ['1', '5'], 'value', 15],
   [{ type: 'number', min: 10, max: 20 }, ['5'], 'value', 10],
   [{ type: 'date' }, ['1', '2', '2', '4', '2', '0', '2', '6'], 'value', '2026-12-24'],
@@ -130,10 +133,12 @@ test('the mouse wheel over a number that is typed moves the page, not the number
   expect(await page.inputValue('#f')).toBe('962501')
 })
 
-test('the caret stays where the user types while a number is put in order', async () => {
+test('a number stays as its user types it until he has finished, and takes nothing else', async () => {
   const page = await open([{ id: 'f', c: 'Input', type: 'number', step: 0.01, v: 12.34 }])
   await page.locator('#f').focus()
-  for (const key of ['End', 'ArrowLeft', 'ArrowLeft', '9', '-', '5']) await page.keyboard.press(key)
+  for (const key of ['End', 'ArrowLeft', 'ArrowLeft', '9', '-', 'a', '5']) await page.keyboard.press(key)
+  expect(await page.inputValue('#f')).toBe('12.9534')
+  await page.keyboard.press('Enter')
   expect(await page.inputValue('#f')).toBe('12.95')
 })
 

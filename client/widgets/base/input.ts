@@ -16,7 +16,7 @@ import { takeCommandKey } from './commandKey'
 import { SelectionWatch, listenToField, selectionOf } from './inputEvents'
 import { takeOptions } from './inputOptions'
 import { editedProperty, errorText, fieldText, isField } from './inputValue'
-import { acceptNumber, tidyNumber } from './numberField'
+import { NumberField } from './numberField'
 
 const inputCommands = declareCommands<Input>(
   ['getSelection', 'setSelection', 'copySelection'],
@@ -42,6 +42,8 @@ export class Input extends Element {
   isTyping = false
   /** The user has typed something and is still in the field. */
   isEditing = false
+  /** What makes it a field for numbers. */
+  number: NumberField | undefined
   /** Ends with it, whatever becomes of it. */
   lastUpload: Promise<unknown> = Promise.resolve()
   /** The value has changed meanwhile, which the user hasn't seen. */
@@ -112,10 +114,15 @@ export class Input extends Element {
     listenToField(this, this.domObj, this.asked)
   }
 
+  /** The node that has the limits of what can be entered. */
+  get limits(): HTMLElement {
+    return this.number?.limits ?? this.domObj
+  }
+
   /** What the user has entered, as events with the error text and the value. */
   changeValueEvent(): ClientEvent[] {
     if (!isField(this.domObj)) return []
-    const { name, value } = editedProperty(this.domObj)
+    const { name, value } = editedProperty(this.domObj, this.number)
     if (name === 'value') this.value = value
     this.reported = this.currentState()
     this.isTyping = this.isBehind = false
@@ -137,22 +144,15 @@ export class Input extends Element {
     return this.reported !== this.currentState()
   }
 
-  /** Corrects the text of a number field. False while a digit is still missing. */
-  validate(isFinal = false): boolean {
-    const { domObj } = this
-    if (!(domObj instanceof HTMLInputElement) || domObj.type !== 'number') return true
-    return tidyNumber(domObj, isFinal)
-  }
-
   /** The browser treats the field as invalid until the message is cleared. */
   override setError(message: string | undefined, fromServer = false): void {
     super.setError(message, fromServer)
-    if (isField(this.domObj)) this.domObj.setCustomValidity(message ?? '')
+    this.tellBrowser(message)
   }
 
   override checkError(final = false): void {
     // The older message would hide what the browser says of the new value.
-    if (isField(this.domObj)) this.domObj.setCustomValidity('')
+    this.tellBrowser('')
     super.checkError(final)
   }
 
@@ -173,7 +173,7 @@ export class Input extends Element {
 
   setSelection(start: number, end: number): void {
     const field = this.domObj as HTMLInputElement
-    // Number fields, for example, have no selection.
+    // Dates, for example, have no selection.
     if (isField(field) && field.selectionStart !== null) field.setSelectionRange?.(start, end)
   }
 
@@ -217,6 +217,11 @@ export class Input extends Element {
     return isTyping && (isOwn || (clid?.value === undefined && plainText(value ?? '') !== ''))
   }
 
+  /** The browser knows nothing of a number's limits. */
+  private tellBrowser(message: string | undefined): void {
+    if (isField(this.domObj)) this.domObj.setCustomValidity(message || (this.number?.error ?? ''))
+  }
+
   /** The node is replaced by another kind of field. The user must not notice that. */
   private changeType(type: unknown): void {
     const tag = this.getDOMObjectType(type)
@@ -246,11 +251,19 @@ export class Input extends Element {
   private applyConstraints(props: PropertySet): void {
     const constraints: PropertySet = {}
     for (const name of CONSTRAINTS) {
-      if (props[name] === null) this.domObj.removeAttribute(name)
+      if (props[name] === null) this.limits.removeAttribute(name)
       else if (props[name] !== undefined) constraints[name] = props[name]
       delete props[name]
     }
-    super.updateElement(constraints)
+    const { type = 'number' } = constraints
+    if (this.number && type !== 'number') {
+      this.number = undefined
+      this.domObj.inputMode = ''
+    }
+    if (this.number) Object.assign(this.number.limits, constraints)
+    else super.updateElement(constraints)
+    const { domObj } = this
+    if (domObj instanceof HTMLInputElement && domObj.type === 'number') this.number = new NumberField(domObj)
   }
 
   private showValue(): void {
@@ -259,18 +272,18 @@ export class Input extends Element {
       super.updateElement({ innerText: fieldText('', value) })
       return
     }
-    const text = fieldText(domObj.type, value)
+    const text = fieldText(this.number ? 'number' : domObj.type, value)
     // A page may not choose a file for the user.
     if (domObj.type === 'file' && text !== '') return
     // Writing the same text again would move the caret.
     if (text === '' || domObj.value !== text) holdCaret(domObj, () => super.updateElement({ value: text }))
-    if (domObj instanceof HTMLInputElement) acceptNumber(domObj)
+    if (this.number) this.tellBrowser(this.errorMessage)
     if (this.autosize) autosize.update(domObj)
   }
 
   private currentState(): string {
     const field = this.domObj
-    return isField(field) ? JSON.stringify([errorText(field), editedProperty(field).value]) : ''
+    return isField(field) ? JSON.stringify([errorText(field), editedProperty(field, this.number).value]) : ''
   }
 
   private takeAttribute(props: PropertySet, property: string, attribute: string): void {

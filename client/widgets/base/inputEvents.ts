@@ -5,9 +5,8 @@ import type { ClientEvent } from '../../../common/protocol'
 import { isDateInput, isHalfDate } from '../../element/errors'
 import { findElementFromDomObj } from '../../element/nodes'
 import type { Input } from './input'
-import { isField, isRadio } from './inputValue'
+import { fieldText, isField, isRadio } from './inputValue'
 import type { Field } from './inputValue'
-import { takeSeparators } from './numberField'
 import { uploadFiles } from './upload'
 
 const SELECTION_EVENTS = ['keyup', 'touchend', 'select', 'input', 'mouseup']
@@ -21,7 +20,7 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
     input.isTyping = false
     input.isEditing = false
     if (asked.has('onUpload') && field instanceof HTMLInputElement && field.files) upload(input, field.files)
-    input.validate(true)
+    input.number?.finish(fieldText('number', input.value))
     input.checkError(true)
     if (asked.has('onChange') || !asked.has('onInput'))
       report(input, event, asked.has('onChange') && 'onChange')
@@ -31,33 +30,18 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
   field.oninput = (event) => {
     input.isTyping = true
     input.isEditing = true
-    if (isHalfDate(field) || !input.validate()) return
+    if (isHalfDate(field) || input.number?.isIncomplete) return
     input.checkError()
     if (asked.has('onInput')) report(input, event, 'onInput')
   }
   field.addEventListener('blur', () => input.leave())
-  if (field instanceof HTMLInputElement) {
-    takeSeparators(field)
-    field.addEventListener('wheel', () => leaveToPage(field), { passive: true })
-  }
+  field.addEventListener('beforeinput', (event) => input.number?.take(event as InputEvent))
+  field.addEventListener('keydown', (event) => input.number?.count(event as KeyboardEvent))
   // Browsers don't tell when the same file is chosen again, after it was refused for example.
   if (field.type === 'file') field.addEventListener('click', () => (field.value = ''))
   if (isDateInput(field)) reportIncompleteDate(input, field)
   if (asked.has('onSelectionChange'))
     for (const name of SELECTION_EVENTS) field.addEventListener(name, () => input.checkSelection())
-}
-
-/**
- * Whoever turns the mouse wheel wants to see more of the page. Browsers would count the number up or down in which he was typing,
- * unless it is read-only at that moment.
- */
-function leaveToPage(field: HTMLInputElement): void {
-  if (field.type !== 'number' || field.readOnly) return
-  field.readOnly = true
-  const goOn = (): void => void (field.readOnly = false)
-  setTimeout(goOn)
-  // The next digit may come first.
-  field.addEventListener('keydown', goOn, { once: true })
 }
 
 function report(input: Input, event: Event, name: string | false): void {
@@ -131,7 +115,7 @@ export class SelectionWatch {
   }
 }
 
-/** The selection of number fields and the like can't be read. */
+/** The selection of dates and the like can't be read. */
 export function selectionOf(field: HTMLElement): { start: number | null; end: number | null; text: string } {
   const { selectionStart: start, selectionEnd: end, value } = field as Partial<HTMLInputElement>
   if (typeof start !== 'number' || typeof end !== 'number') return { start: null, end: null, text: '' }

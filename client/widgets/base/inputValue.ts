@@ -3,6 +3,8 @@
 import { moment } from '../../../common/moment'
 import { plainText } from '../../../common/texts'
 import { isDateBeingTyped } from '../../element/errors'
+import type { NumberField } from './numberField'
+import { shownNumber } from './numberText'
 
 export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
@@ -31,20 +33,21 @@ export function isPresent(value: unknown): boolean {
 /** The value as the text that a field of this type takes. */
 export function fieldText(type: string, value: unknown): string {
   if (!isPresent(value)) return ''
+  if (type === 'number') return shownNumber(plainText(value))
   const format = DATE_FORMATS.get(type)
   if (!format) return plainText(value)
   const date = moment(value as string | number | Date)
   return date.isValid() ? date.format(format) : ''
 }
 
-/** The property that the user has changed, and its value. An empty number is null. */
-export function editedProperty(field: Field): { name: 'checked' | 'value'; value: unknown } {
-  if (field instanceof HTMLInputElement) {
-    if (field.type === 'checkbox' || field.type === 'radio') return { name: 'checked', value: field.checked }
-    if (field.type === 'number')
-      return { name: 'value', value: Number.isNaN(field.valueAsNumber) ? null : field.valueAsNumber }
-  }
-  return { name: 'value', value: field.value }
+/** The property that the user has changed, and its value. `number`: the field is for numbers. */
+export function editedProperty(
+  field: Field,
+  number: NumberField | undefined,
+): { name: 'checked' | 'value'; value: unknown } {
+  if (number) return { name: 'value', value: number.value }
+  const isChoice = field instanceof HTMLInputElement && (field.type === 'checkbox' || field.type === 'radio')
+  return isChoice ? { name: 'checked', value: field.checked } : { name: 'value', value: field.value }
 }
 
 /** What is wrong with the field's value, as the browser or the application side says. */

@@ -1,150 +1,92 @@
-// Makes sure that the user can only type numbers into a number field. The browser gives no value for an incomplete
-// number, so the text is read through the page's selection.
+// A field for numbers. Of what people type into the browser's own one, pages can't read a number that isn't complete, nor a
+// comma where the browser's language has a point. So this is a line of text: it stays as its user types it until he has finished.
 
-import type { NumberLimits } from './numberText'
-import {
-  cleanNumberText,
-  decimalsOf,
-  isIncomplete,
-  keepNumber,
-  wholeThousands,
-  withPoint,
-} from './numberText'
+import { holdCaret } from '../../input/caret'
+import { decimalsOf, moveIntoLimits, readNumber, shownNumber } from './numberText'
 
-/** The text before and after the caret. */
-interface TextAroundCaret {
-  before: string
-  after: string
-}
+const ON_THE_WAY = /^-?[\d.,]*$/
 
-/** The last correct text of each field. */
-const accepted = new WeakMap<HTMLInputElement, string>()
-/**
- * What was typed when the field shows less of it. After "12.34" the user may type ",50", and then "12.345" was meant.
- */
-const shortened = new WeakMap<HTMLInputElement, { shown: string; typed: string }>()
-/** The separator that was typed last. */
-const separators = new WeakMap<HTMLInputElement, string>()
-/** What was typed behind a separator in a field for whole numbers. Only thousands have three digits there. */
-const behind = new WeakMap<HTMLInputElement, string>()
-/** Fields in which that one came again after thousands. It parts further thousands if three digits follow. */
-const grouped = new WeakSet<HTMLInputElement>()
+export class NumberField {
+  /** The browser's own field, which nobody sees. It has the limits, counts up and down, and says what is wrong with a number. */
+  readonly limits: HTMLInputElement
 
-/** False when the text needs another digit to be a number. */
-export function tidyNumber(field: HTMLInputElement, isFinal: boolean): boolean {
-  // With three decimals, "1234.567" looks right also where "1.234.567" was typed.
-  if (field.validationMessage === '' && field.maxLength <= 0 && !grouped.has(field)) return true
-  const around = document.activeElement === field ? readText(field) : undefined
-  const entered = field.value || `${around?.before ?? ''}${around?.after ?? ''}`
-  const typed = grouped.has(field) ? entered.replace(/\.(?=\d{3}$)/, '') : entered
-  if (typed === '') return true
-  const limits = limitsOf(field)
-  if (isIncomplete(typed, limits)) return false
-  const cleaned = cleanNumberText(typed, limits, { isFinal, accepted: accepted.get(field) })
-  accepted.set(field, cleaned)
-  if (cleaned === field.value) return true
-  field.value = cleaned
-  shortened.set(field, { shown: cleaned, typed })
-  // Somebody goes on with "45.1" in another field.
-  const digits = decimalsOf(limits.step) === 0 ? /[.,](\d\d?)$/.exec(typed)?.[1] : undefined
-  if (digits) behind.set(field, digits)
-  if (around) moveCaretBack(cleaned.length - keepNumber(around.before, decimalsOf(limits.step)).length)
-  return true
-}
+  constructor(private readonly field: HTMLInputElement) {
+    this.limits = field.cloneNode() as HTMLInputElement
+    field.type = 'text'
+    // It counts separators, too.
+    field.removeAttribute('maxlength')
+    field.inputMode = this.keys
+  }
 
-/** The application side has set another value. What was typed before doesn't matter any more. */
-export function acceptNumber(field: HTMLInputElement): void {
-  if (field.type === 'number') accepted.set(field, field.value)
-}
+  /** The number that has been typed so far. */
+  get value(): number | null {
+    const { valueAsNumber } = this.measured
+    return Number.isNaN(valueAsNumber) ? null : valueAsNumber
+  }
 
-/**
- * Makes a typed comma a decimal point where the browser's language writes a point. Such browsers ignore a comma, and
- * 1,75 would become 175. Of several separators the last one counts.
- */
-export function takeSeparators(field: HTMLInputElement): void {
-  // Whoever goes elsewhere or selects the number begins anew.
-  for (const type of ['blur', 'pointerdown']) field.addEventListener(type, () => behind.delete(field))
-  field.addEventListener('keydown', ({ key, ctrlKey, metaKey }) => {
-    if (ctrlKey || metaKey || /^(?:Arrow|Home|End)/.test(key)) behind.delete(field)
-  })
-  field.addEventListener('beforeinput', (event) => {
+  /** What is wrong with it, in the user's language. */
+  get error(): string {
+    return this.measured.validationMessage
+  }
+
+  /** Whether another digit has to come: after "-", and after "1," where there may be decimals. */
+  get isIncomplete(): boolean {
+    const { value } = this.field
+    return value.endsWith('-') || (/[.,]$/.test(value) && this.decimals > 0)
+  }
+
+  /** The keys that a phone shows. Those for numbers have no minus on an iPhone. */
+  get keys(): string {
+    const { min } = this.limits
+    const isPositive = min !== '' && Number(min) >= 0
+    return isPositive || !navigator.userAgent.includes('iPhone') ? 'decimal' : ''
+  }
+
+  /** Refuses what makes no number. A pasted text is a whole one: "€ 1.234" becomes 1234 where there are no decimals. */
+  take(event: InputEvent): void {
     const { data } = event
-    if (field.type !== 'number') return
-    if (event.cancelable && decimalsOf(field.step) === 0 && holdBack(field, data)) {
-      event.preventDefault()
-      return
-    }
-    if (!data || !/[.,]/.test(data)) return
-    const whole = data.length === 1 ? typedThousands(field) : undefined
-    if (whole !== undefined && separators.get(field) === data) grouped.add(field)
-    else grouped.delete(field)
-    separators.set(field, data)
-    const number = withPoint(data, decimalsOf(field.step))
-    if (whole === undefined && number === data) return
+    if (!data || !event.cancelable) return
+    const { selectionStart, selectionEnd, value } = this.field
+    const { maxLength } = this.limits
+    const text = data.length > 1 ? shownNumber(readNumber(data, this.decimals)) : data
+    const whole = value.slice(0, selectionStart!) + text + value.slice(selectionEnd!)
+    const isTooLong = maxLength > 0 && whole.replace(/[.,]/g, '').length > maxLength
+    const isTaken = text !== '' && ON_THE_WAY.test(whole) && !isTooLong
+    if (isTaken && text === data) return
     event.preventDefault()
-    if (whole !== undefined) {
-      field.value = whole
-      insertText(field, '.')
-    } else if (data !== ',' || !insertText(field, data)) {
-      insertText(field, number)
-    }
-  })
-}
-
-/** In a field for whole numbers, "45.120" becomes 45120, and "12.50" stays 12. True when the field mustn't take the text now. */
-function holdBack(field: HTMLInputElement, data: string | null): boolean {
-  const held = behind.get(field)
-  behind.delete(field)
-  if (data === '.' || data === ',') {
-    behind.set(field, '')
-    return true
+    if (isTaken) document.execCommand('insertText', false, text)
   }
-  if (held === undefined || !data || !/^\d$/.test(data)) return false
-  const digits = held + data
-  if (digits.length < 3) behind.set(field, digits)
-  else insertText(field, digits)
-  return true
-}
 
-/**
- * The whole number in the text, if the separator that was just typed shows that the earlier ones only group thousands.
- */
-function typedThousands(field: HTMLInputElement): string | undefined {
-  const { shown, typed = '' } = shortened.get(field) ?? {}
-  const whole = wholeThousands(shown === field.value ? typed : field.value)
-  return whole !== undefined && readText(field)?.after === '' ? whole : undefined
-}
-
-/** Inserts text at the caret. False when the field takes none of it. */
-function insertText(field: HTMLInputElement, text: string): boolean {
-  let isTaken = false
-  const onTaken = (): void => {
-    isTaken = true
+  /** Counts up and down with the arrows. */
+  count(event: KeyboardEvent): void {
+    const { field, limits } = this
+    const isArrow = event.key === 'ArrowUp' || event.key === 'ArrowDown'
+    if (!isArrow || event.defaultPrevented || field.readOnly || limits.step === 'any') return
+    event.preventDefault()
+    if (event.key === 'ArrowUp') this.measured.stepUp()
+    else this.measured.stepDown()
+    field.value = shownNumber(limits.value)
+    for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
   }
-  field.addEventListener('input', onTaken)
-  document.execCommand('insertText', false, text)
-  field.removeEventListener('input', onTaken)
-  return isTaken
-}
 
-function limitsOf({ step, min, max, maxLength }: HTMLInputElement): NumberLimits {
-  return { step, min, max, maxLength }
-}
+  /** Its user has finished: the number moves into its limits. `former`: what he finds again when he has only typed a minus. */
+  finish(former: string): void {
+    const { field, limits, typed } = this
+    const hasNumber = typed !== '' || field.value === ''
+    const text = hasNumber ? shownNumber(moveIntoLimits(typed, limits)) : former
+    if (text !== field.value) holdCaret(field, () => (field.value = text))
+  }
 
-function readText(field: HTMLInputElement): TextAroundCaret | undefined {
-  const selection = getSelection()
-  if (!selection) return undefined
-  selection.modify('extend', 'backward', 'lineboundary')
-  const before = selection.toString()
-  if (before !== '') selection.collapseToEnd()
-  selection.modify('extend', 'forward', 'lineboundary')
-  const after = selection.toString()
-  if (after !== '') selection.collapseToEnd()
-  moveCaretBack(after.length)
-  return field.isConnected ? { before, after } : undefined
-}
+  private get decimals(): number {
+    return decimalsOf(this.limits.step)
+  }
 
-function moveCaretBack(characters: number): void {
-  const selection = getSelection()
-  for (let i = 0; i < characters; i++) selection?.modify('move', 'backward', 'character')
+  private get typed(): string {
+    return readNumber(this.field.value, this.decimals)
+  }
+
+  private get measured(): HTMLInputElement {
+    this.limits.value = this.typed
+    return this.limits
+  }
 }

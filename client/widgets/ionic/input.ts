@@ -62,7 +62,7 @@ export class IonInput extends Input {
 
   useKeypad(when: unknown): void {
     this.hasKeypad = opensPanel(this.client, when)
-    this.domObj.inputMode = this.hasKeypad ? 'none' : ''
+    this.domObj.inputMode = this.hasKeypad ? 'none' : (this.number?.keys ?? '')
   }
 
   private openKeypad(): void {
@@ -71,6 +71,7 @@ export class IonInput extends Input {
       return
     this.closeKeypad = openKeypad(client, domObj, {
       anchor: field.root,
+      limits: this.limits as HTMLInputElement,
       label: field.name || domObj.placeholder,
       onEnd: () => (this.closeKeypad = undefined),
     })

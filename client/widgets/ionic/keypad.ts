@@ -34,7 +34,7 @@ const KEYS: readonly Key[] = [
     press: (text) => (text.startsWith('-') ? text.slice(1) : `-${text}`),
   },
   type('0'),
-  { shown: '.', name: 'Punto', press: (text) => (text.includes('.') ? text : `${text || '0'}.`) },
+  { shown: '.', name: 'Punto', press: (text) => (/[.,]/.test(text) ? text : `${text || '0'}.`) },
   { shown: '=', name: 'Fine' },
 ]
 const [ERASE, DONE] = [KEYS.find(({ shown }) => shown === 'C')!, KEYS.at(-1)!]
@@ -46,30 +46,27 @@ export interface KeypadOptions {
   /** The node beside which the panel opens. */
   readonly anchor: HTMLElement
   readonly label: string
+  /** The node that has the field's limits. */
+  readonly limits: HTMLInputElement
   readonly onEnd: () => void
 }
 
 /** Opens the keypad. It types into the field as a keyboard would. Gives a function that closes it. */
 export function openKeypad(client: Client, field: HTMLInputElement, options: KeypadOptions): () => void {
-  const { anchor, label, onEnd } = options
-  const usualType = field.type
-  // It would drop an incomplete number.
-  if (usualType === 'number') field.type = 'text'
+  const { anchor, label, limits, onEnd } = options
   const write = (text: string): void => {
-    field.value = field.maxLength > 0 ? text.slice(0, field.maxLength) : text
+    field.value = limits.maxLength > 0 ? text.slice(0, limits.maxLength) : text
     field.dispatchEvent(new InputEvent('input', { bubbles: true }))
   }
   const press = ({ press: change }: Key): void => {
-    if (change) write(change(field.value, CODES.includes(usualType)))
+    if (change) write(change(field.value, CODES.includes(field.type)))
     else close()
   }
   const close = (): void => {
     haptic(client, { type: 'gestureSelection', style: 'end' })
     showKeyboard(client, 0)
     panel.close()
-    const text = tidy(field)
-    field.type = usualType
-    field.value = text
+    field.value = tidy(field.value, limits)
     field.dispatchEvent(new Event('change', { bubbles: true }))
     onEnd()
   }
@@ -126,13 +123,13 @@ function holdToErase(key: HTMLElement, erase: () => void): void {
 
 /** Adds to the whole number. The decimals stay. */
 function addToWhole(text: string, by: number): string {
-  const [whole = '', decimals] = text.split('.')
+  const [whole = '', decimals] = text.split(/[.,]/)
   if (text === '' || Number.isNaN(Number(whole))) return '0'
   return `${Number(whole) + by}${decimals ? `.${decimals}` : ''}`
 }
 
 /** A complete number within the field's bounds. Other texts stay: "+39 055 1234" is a telephone number, too. */
-function tidy({ value, min, max }: HTMLInputElement): string {
+function tidy(value: string, { min, max }: HTMLInputElement): string {
   const number = Number(value)
   if (value === '' || Number.isNaN(number)) return value
   if (max !== '' && number > Number(max)) return max
