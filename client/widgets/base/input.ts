@@ -217,9 +217,9 @@ export class Input extends Element {
     return isTyping && (isOwn || (clid?.value === undefined && plainText(value ?? '') !== ''))
   }
 
-  /** The browser knows nothing of a number's limits. */
+  /** The field that people see knows nothing of a number's limits. */
   private tellBrowser(message: string | undefined): void {
-    if (isField(this.domObj)) this.domObj.setCustomValidity(message || (this.number?.error ?? ''))
+    if (isField(this.domObj)) this.domObj.setCustomValidity(message || (this.number?.findError() ?? ''))
   }
 
   /** The node is replaced by another kind of field. The user must not notice that. */
@@ -255,8 +255,8 @@ export class Input extends Element {
       else if (props[name] !== undefined) constraints[name] = props[name]
       delete props[name]
     }
-    const { type = 'number' } = constraints
-    if (this.number && type !== 'number') {
+    const { type } = constraints
+    if (this.number && type !== undefined && type !== 'number') {
       this.number = undefined
       this.domObj.inputMode = ''
     }

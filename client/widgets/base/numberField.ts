@@ -20,13 +20,13 @@ export class NumberField {
 
   /** The number that has been typed so far. */
   get value(): number | null {
-    const { valueAsNumber } = this.measured
-    return Number.isNaN(valueAsNumber) ? null : valueAsNumber
+    return this.typed === '' ? null : Number(this.typed)
   }
 
   /** What is wrong with it, in the user's language. */
-  get error(): string {
-    return this.measured.validationMessage
+  findError(): string {
+    this.limits.value = this.typed
+    return this.limits.validationMessage
   }
 
   /** Whether another digit has to come: after "-", and after "1," where there may be decimals. */
@@ -35,11 +35,9 @@ export class NumberField {
     return value.endsWith('-') || (/[.,]$/.test(value) && this.decimals > 0)
   }
 
-  /** The keys that a phone shows. Those for numbers have no minus on an iPhone. */
+  /** The keys that a phone shows. Those for numbers have no minus on an iPhone, where all others begin with letters. */
   get keys(): string {
-    const { min } = this.limits
-    const isPositive = min !== '' && Number(min) >= 0
-    return isPositive || !navigator.userAgent.includes('iPhone') ? 'decimal' : ''
+    return Number(this.limits.min) < 0 && navigator.userAgent.includes('iPhone') ? '' : 'decimal'
   }
 
   /** Refuses what makes no number. A pasted text is a whole one: "€ 1.234" becomes 1234 where there are no decimals. */
@@ -54,6 +52,7 @@ export class NumberField {
     const isTaken = text !== '' && ON_THE_WAY.test(whole) && !isTooLong
     if (isTaken && text === data) return
     event.preventDefault()
+    // The browser asks for this text, too, which then stays as it is.
     if (isTaken) document.execCommand('insertText', false, text)
   }
 
@@ -63,8 +62,9 @@ export class NumberField {
     const isArrow = event.key === 'ArrowUp' || event.key === 'ArrowDown'
     if (!isArrow || event.defaultPrevented || field.readOnly || limits.step === 'any') return
     event.preventDefault()
-    if (event.key === 'ArrowUp') this.measured.stepUp()
-    else this.measured.stepDown()
+    limits.value = this.typed
+    if (event.key === 'ArrowUp') limits.stepUp()
+    else limits.stepDown()
     field.value = shownNumber(limits.value)
     for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }))
   }
@@ -83,10 +83,5 @@ export class NumberField {
 
   private get typed(): string {
     return readNumber(this.field.value, this.decimals)
-  }
-
-  private get measured(): HTMLInputElement {
-    this.limits.value = this.typed
-    return this.limits
   }
 }

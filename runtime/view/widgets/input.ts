@@ -69,6 +69,7 @@ export class Input extends RemElem {
   radioGroup?: string
   placeholder?: string
   required?: boolean
+  /** An iPhone offers a minus for numbers only where this is below 0. */
   min?: string | number
   max?: string | number
   /** Without it a number field only takes whole numbers, unless it shows a column with decimals. "any" takes all. */
