@@ -54,6 +54,7 @@ test.each<[properties: object, keys: string[], name: string, value: unknown]>([
   [{ type: 'number', step: 0.01 }, '1.234.567,89'.split(''), 'value', 1_234_567.89],
   [{ type: 'number', step: 0.001 }, '1.234.567,891'.split(''), 'value', 1_234_567.891],
   [{ type: 'number', step: 0.01 }, '12.345,5'.split(''), 'value', 12345.5],
+  [{ type: 'number', step: 0.01, v: 1.5 }, ['End', '0', ',', '0', '5'], 'value', 1.5],
   [{ type: 'number' }, '45.120'.split(''), 'value', 45_120],
   [{ type: 'number' }, '12,50'.split(''), 'value', 12],
   [{ type: 'number' }, ['1', '2', ',', '5', '0', 'Control+a', '1', '3'], 'value', 13],

@@ -5,6 +5,11 @@ import { holdCaret } from '../../input/caret'
 import { decimalsOf, moveIntoLimits, readNumber, shownNumber } from './numberText'
 
 const ON_THE_WAY = /^-?[\d.,]*$/
+/**
+ * A text that gets another separator: "1.234.567,8". A comma after "1,50" would make it 150. Digits may go anywhere, so that people can
+ * mend a group.
+ */
+const IN_GROUPS = /^-?\d*(?:[.,]\d{3})*(?:[.,]\d*)?$/
 
 export class NumberField {
   /** The browser's own field, which nobody sees. It has the limits, counts up and down, and says what is wrong with a number. */
@@ -49,7 +54,8 @@ export class NumberField {
     const text = data.length > 1 ? shownNumber(readNumber(data, this.decimals)) : data
     const whole = value.slice(0, selectionStart!) + text + value.slice(selectionEnd!)
     const isTooLong = maxLength > 0 && whole.replace(/[.,]/g, '').length > maxLength
-    const isTaken = text !== '' && ON_THE_WAY.test(whole) && !isTooLong
+    const form = /[.,]/.test(text) ? IN_GROUPS : ON_THE_WAY
+    const isTaken = text !== '' && form.test(whole) && !isTooLong
     if (isTaken && text === data) return
     event.preventDefault()
     // The browser asks for this text, too, which then stays as it is.
