@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
 import { quickly } from '../../test/support/patience'
-import { openMobileWidgets, told, update } from '../../test/support/widgetsPage'
+import { insert, openMobileWidgets, told, update } from '../../test/support/widgetsPage'
 import type { Fixture } from '../client.fixture'
 
 declare const fixture: Fixture
@@ -108,14 +108,16 @@ test.each([
     await page.waitForTimeout(500)
     return page
   }
-  const [page, heard] = await quickly(300, openList, async (page) => {
+  const [page, heard] = await quickly(400, openList, async (page) => {
     await page.evaluate((change) => fixture.run([{ obj: 'box', ...change }]), { id, cnt })
+    await page.mouse.click(50, y)
+    await page.waitForTimeout(250)
     await page.mouse.click(50, y)
     return told(page)
   })
   expect(heard).toEqual([])
-  // Whoever taps on expects the row that stands there now.
-  await page.waitForTimeout(300)
+  // Whoever has paused means the row that stands there now.
+  await page.waitForTimeout(700)
   await page.mouse.click(50, y)
   expect(await told(page)).toEqual([`${now}Drop onClick`])
 })
@@ -143,6 +145,27 @@ test.each([
     return told(page)
   })
   expect(heard).toEqual(['first', 'second', ...more].map((id) => `${id}Drop onClick`))
+})
+
+test('whoever taps "+" several times reaches no other row when his own moves away meanwhile', async () => {
+  const row = (id: string): object => ({ class: 'Container', id, children: [button(`${id}More`, '+')] })
+  const openList = async (): Promise<Page> => {
+    const children = ['first', 'second'].map(row)
+    const page = await openMobileWidgets(browser, [{ class: 'Container', id: 'box', position: 0, children }])
+    await page.waitForTimeout(500)
+    return page
+  }
+  const [, heard] = await quickly(900, openList, async (page) => {
+    await tap(page)
+    await tap(page)
+    await insert(page, 'box', { id: 'first' })
+    for (const pause of [0, 300, 300]) {
+      await page.waitForTimeout(pause)
+      await tap(page)
+    }
+    return told(page)
+  })
+  expect(heard).toEqual(['firstMore onClick', 'firstMore onClick'])
 })
 
 test('a tap on a card counts while a clock runs on it, and so does the next one', async () => {

@@ -1,38 +1,31 @@
-// Takes taps only for what their user has seen. He decides before his finger arrives, and taps again when he is impatient.
-// Meanwhile another button may have come under the finger, or the same one may have got another meaning. Such a tap does
-// nothing.
+// Takes taps only for what their user can have seen. He decides before his finger arrives, and meanwhile something else may have
+// come there, or the same button may have got another label. So whatever he taps must have stood at that place for a while:
+// `waitFor` says how long. Otherwise the tap does nothing.
 
 import type { Client } from '../client'
 
 /** Milliseconds from the decision to the tap. */
 const DECISION = 400
-/** The same for whoever removes one row after the other, and expects the next one at that place. A doubled tap is faster. */
+/** The same for whoever removes one row after the other, and expects the next one there. A doubled tap is faster. */
 const EXPECTATION = 250
-/** Milliseconds from reading a row of a list that renews itself to the tap on it. */
+/** The same for whoever reads before, or taps on and on. */
 const READING = 1000
 /** Milliseconds between two taps or presses of Enter that may have been meant for the same thing. */
 const IMPATIENCE = 700
-/** Milliseconds after which even somebody who has tapped on and on has seen what stands there now. */
-const PERSISTENCE = 2500
+/** After so many milliseconds nobody means any more what was there. */
+const MEMORY = READING + DECISION
 /** Pixels within which two taps of a finger are at the same place. */
 const NEAR = 12
 /** Milliseconds between two looks at a page that changes all the time. */
 const LOOK_INTERVAL = 100
-/** All that reacts to taps has this attribute. */
-const TAPPABLE = '[click-delay]'
-const THING = `${TAPPABLE}, [role=alertdialog], [role=dialog], [role=menu], ion-backdrop`
-/** A page below the present one keeps its layout, though nobody sees it. Measuring it would make the browser lay it out anew. */
-const HIDDEN = '[style*="display: none"]'
+/** All that reacts to taps. */
+const THING = '[click-delay], ion-backdrop'
 /** A list whose rows come and go by themselves. */
 const RENEWS = '[renews]'
-/** Rows of a list that a data map fills. Their buttons look all the same. */
+/** Rows of a list that a data map fills. */
 export const ROW = '[data-rows] > *'
-/** The way back on another page is another thing, too. */
-const AROUND = `${THING}, ion-header`
 /** Its numbers say what it does: "Bid 50". Other things only show them, as a card does with a clock that runs. */
 const LABELLED = 'button:not(.item)'
-/** The sign of what can't be tapped any more. */
-const GONE = 'gone'
 const PRESSES = new Set(['Enter', ' '])
 
 interface Place {
@@ -40,183 +33,151 @@ interface Place {
   readonly y: number
 }
 
-/** What stands somewhere, as its user sees it. */
-interface Sight {
-  readonly node: Element | null
-  /** Nothing where nothing can be tapped. */
-  readonly sign: string
+interface Thing {
+  readonly node: Element
+  /** The node may get another one, and then stands for another record. */
+  readonly id: string | undefined
+  /** What people read on it. */
+  readonly text: string
 }
 
-/** A tap, or without a place the press of a key, with what it was meant for. */
-interface Press extends Sight {
-  readonly place: Place | undefined
+interface Tap {
+  readonly place: Place
   readonly time: number
-  /** When the thing that a series was meant for had gone. */
-  readonly lostAt?: number
-}
-
-interface Seen extends Sight {
-  readonly row: Element | null
-  readonly box: DOMRect
+  readonly meant: Thing
+  /** How long the same button of the next row must have stood there to take a further tap, if one has counted there. */
+  readonly next: number | undefined
 }
 
 /** What stood on the page until something was changed. */
 interface Look {
   readonly time: number
-  readonly things: readonly Seen[]
+  things: readonly (Thing & { readonly box: DOMRect })[]
 }
 
 export class SeenTaps {
   private looks: Look[] = []
-  private last: Press | undefined
-  /** Those for which the present series of taps has counted since its last pause. */
-  private readonly tappedRows = new Set<Element>()
+  private last: Tap | undefined
+  private lastPress: { readonly time: number; readonly text: string } | undefined
   /** When the finger of the next tap has come down. */
   private touchedAt: number | undefined
-  /** When boxes have opened over the page. */
-  private readonly surprises = new WeakMap<Element, number>()
 
   constructor(private readonly client: Client) {}
 
   watch(): void {
-    const { root } = this.client
-    const forget = (): void => void (this.looks = [])
-    const check = (event: MouseEvent | KeyboardEvent, isMeant: boolean): void => {
+    const { root, mainFrame } = this.client
+    // Whoever scrolls sees that everything in there moves.
+    const forget = (scrolled: Node): void => {
+      for (const look of this.looks)
+        look.things = look.things.filter(({ node }) => node === scrolled || !scrolled.contains(node))
+    }
+    const check = (event: Event, isMeant: (target: Element) => boolean): void => {
+      const { target } = event
+      if (!(target instanceof Element) || !root.contains(target) || isMeant(target)) return
       // Taps that edit the screen don't press anything on it.
-      if (isMeant || this.client.mainFrame.isEditing()) return
+      if (mainFrame.isEditing()) return
       event.preventDefault()
       event.stopImmediatePropagation()
     }
     const passive = { capture: true, passive: true }
-    // Whoever scrolls sees that everything moves.
-    root.addEventListener('scroll', forget, passive)
-    window.addEventListener('resize', forget)
-    // Whoever writes has seen where he is.
-    root.addEventListener('input', () => (this.last = undefined), passive)
+    root.addEventListener('scroll', ({ target }) => forget(target as Node), passive)
+    window.addEventListener('resize', () => forget(root))
     root.addEventListener('pointerdown', ({ timeStamp }) => (this.touchedAt = timeStamp), passive)
     // These come before everything else that listens.
-    window.addEventListener('click', (event) => check(event, this.isTapMeant(event)), true)
-    window.addEventListener('keydown', (event) => check(event, this.isKeyMeant(event)), true)
+    window.addEventListener(
+      'click',
+      (event) => check(event, (target) => this.isTapMeant(event, target)),
+      true,
+    )
+    window.addEventListener(
+      'keydown',
+      (event) => check(event, (target) => this.isKeyMeant(event, target)),
+      true,
+    )
   }
 
   /** Must be called before the application side changes the page. */
   look(): void {
     const time = performance.now()
     if (time - (this.looks.at(-1)?.time ?? -Infinity) < LOOK_INTERVAL) return
-    const things: Seen[] = []
-    for (const node of this.client.root.querySelectorAll(TAPPABLE)) {
-      if (node.closest(HIDDEN) || isSkipped(node)) continue
+    const things: Look['things'][number][] = []
+    for (const node of this.client.root.querySelectorAll(THING)) {
+      if (isSkipped(node)) continue
       const box = node.getBoundingClientRect()
-      if (box.width > 0 && box.bottom > 0 && box.top < innerHeight)
-        things.push({ node, row: node.closest(ROW), box, sign: signOf(node) })
+      if (box.width > 0 && box.bottom > 0 && box.top < innerHeight) things.push({ ...describe(node), box })
     }
-    this.looks = [...this.looks.filter((look) => time - look.time < READING + DECISION), { time, things }]
+    this.looks = [...this.looks.filter((look) => time - look.time < MEMORY), { time, things }]
   }
 
-  /** `node`: it opens over what the user may be tapping. `box`: the part of it that he will see. */
-  noteSurprise(node: HTMLElement, box: HTMLElement): void {
-    this.surprises.set(node, performance.now())
+  /** The box opens over whatever the user may be tapping. */
+  noteSurprise(box: HTMLElement): void {
+    const window = new DOMRect(0, 0, innerWidth, innerHeight)
+    const page = { node: this.client.root, id: 'page', text: '', box: window }
+    this.looks.push({ time: performance.now(), things: [page] })
     // The pointer shows that nothing can be pressed yet.
     box.style.pointerEvents = 'none'
     setTimeout(() => (box.style.pointerEvents = ''), DECISION)
   }
 
-  private isTapMeant(event: MouseEvent): boolean {
-    const { clientX: x, clientY: y, timeStamp: time, target } = event
-    if (!this.isOwn(target)) return true
+  private isTapMeant({ clientX: x, clientY: y, timeStamp: time }: MouseEvent, target: Element): boolean {
     // Those of keys and screen readers have no place, and keys have been checked already.
     if (!x && !y) return true
-    const [place, thing] = [{ x, y }, target.closest(THING)]
-    const isSeries = (earlier: Place | undefined): boolean => {
-      if (!earlier) return false
-      if (Math.hypot(x - earlier.x, y - earlier.y) < NEAR) return true
-      return thing !== null && document.elementFromPoint(earlier.x, earlier.y)?.closest(THING) === thing
-    }
-    const sign = signOf(thing)
-    const touchedAt = this.touchedAt ?? time
+    const { touchedAt = time } = this
     this.touchedAt = undefined
-    const press = { place, time, node: thing, sign }
+    const place = { x, y }
+    const thing = describe(target.closest(THING) ?? target)
+    const last = this.lastAt(place, time)
+    const list = thing.node.closest(RENEWS)
+    const other =
+      this.otherAt(place, thing, touchedAt - this.waitFor(thing, last, time)) ??
+      (list && this.otherAt(place, thing, touchedAt - READING, list))
+    // Whoever has gone on to the next row without a pause needn't even see the one after it.
+    const goesOn = last !== undefined && last.meant.id !== thing.id && time - last.time < DECISION
+    const next = other ? last?.next : goesOn ? 0 : EXPECTATION
+    this.last = { place, time, meant: other ?? thing, next }
+    // Elsewhere a tap only moves the focus, or ticks a box.
+    return !other || !thing.node.matches(THING)
+  }
+
+  /** How long a thing must have stood at its place to take a tap. `last`: the tap before, if it was there, too. */
+  private waitFor(thing: Thing, last: Tap | undefined, time: number): number {
+    if (!last) return DECISION
+    const pause = time - last.time
+    // Taps on "+" may be as quick as they like, unless something else has come since.
+    if (isSame(last.meant, thing)) return pause
+    // The "×" that he has tapped has gone with its row, and the next one has come.
+    const isNext = last.meant.text === thing.text && !this.client.eleMap.has(last.meant.id ?? '')
+    if (isNext && last.next !== undefined && thing.node.closest(ROW)) return last.next
+    // He may still mean what was there.
+    return pause < IMPATIENCE ? READING : DECISION
+  }
+
+  private lastAt({ x, y }: Place, time: number): Tap | undefined {
     const { last } = this
-    const goesOn = last !== undefined && time - last.time < PERSISTENCE && isSeries(last.place)
-    // Some double all their taps, but then they pause.
-    if (!goesOn || time - last.time > DECISION) this.tappedRows.clear()
-    // After the second row without a pause he goes on with the next one, and needn't see it first.
-    const isNext = this.tappedRows.size > 1
-    const sawRowAt = touchedAt - (isNext ? 0 : goesOn ? EXPECTATION : DECISION)
-    const row = target.closest(ROW)
-    if (!this.isSameAsBefore(press, isSeries)) return false
-    if (
-      !this.isSurprised(event, target) &&
-      this.hasSeen(place, press, touchedAt - DECISION) &&
-      this.hasRead(place, thing, touchedAt - READING)
-    ) {
-      // His next tap may well be meant for the row that has come.
-      if (!this.hasSeenRow(place, row, sawRowAt)) return false
-      if (row) this.tappedRows.add(row)
-      return true
+    const isHere = last && Math.hypot(x - last.place.x, y - last.place.y) < NEAR
+    return isHere && time - last.time < MEMORY ? last : undefined
+  }
+
+  /** What has stood at that place instead of the thing, at any time since that moment. `list`: nothing else matters. */
+  private otherAt(place: Place, thing: Thing, moment: number, list?: Element): Thing | undefined {
+    for (const { time, things } of this.looks.toReversed()) {
+      if (time < moment) return undefined
+      const there = things.filter(({ node, box }) => isInside(place, box) && (!list || list.contains(node)))
+      if (there.length > 0 && !there.some((seen) => isSame(seen, thing))) return there.at(-1)
     }
-    // His next tap still means what he has seen, and that isn't there any more.
-    this.last = { ...press, sign: GONE }
-    return false
+    return undefined
   }
 
-  private isKeyMeant({ key, target, timeStamp: time }: KeyboardEvent): boolean {
-    if (!this.isOwn(target)) return true
-    if (PRESSES.has(key)) {
-      const node = target.closest(THING)
-      const press = { place: undefined, time, node, sign: signOf(node) }
-      return this.isSameAsBefore(press, (earlier) => earlier === undefined)
-    }
-    // He has moved on.
-    this.last = undefined
-    return true
-  }
-
-  private isOwn(target: EventTarget | null): target is Element {
-    return target instanceof Element && this.client.root.contains(target)
-  }
-
-  /** All presses of a quick series are meant for what the first one has found. */
-  private isSameAsBefore(press: Press, isSeries: (earlier: Place | undefined) => boolean): boolean {
-    const { last } = this
-    this.last = press
-    const isMore = last !== undefined && press.time - last.time < IMPATIENCE && isSeries(last.place)
-    if (!isMore || isSame(press, last)) return true
-    const { lostAt = press.time, node, sign } = last
-    if (press.time - lostAt > PERSISTENCE) return true
-    this.last = { ...press, node, sign, lostAt }
-    return false
-  }
-
-  private isSurprised({ timeStamp }: Event, target: Element): boolean {
-    for (let node: Element | null = target; node; node = node.parentElement)
-      if (timeStamp - (this.surprises.get(node) ?? -Infinity) <= DECISION) return true
-    return false
-  }
-
-  /** Whether this stood at that place when the user decided to tap there. Otherwise he has meant something else. */
-  private hasSeen(place: Place, tapped: Sight, decidedAt: number): boolean {
-    const there = this.thingsAt(place, decidedAt)
-    return tapped.sign === '' || there.length === 0 || there.some((seen) => isSame(seen, tapped))
-  }
-
-  /** The same for rows, whose buttons look all the same. */
-  private hasSeenRow(place: Place, row: Element | null, decidedAt: number): boolean {
-    const there = this.thingsAt(place, decidedAt).filter((seen) => seen.row)
-    return !row || there.length === 0 || there.some((seen) => seen.row === row)
-  }
-
-  /** Whether no other row of the same list stood there when the user began to read. */
-  private hasRead(place: Place, thing: Element | null, readAt: number): boolean {
-    const list = thing?.closest(RENEWS)
-    if (!list) return true
-    const rows = this.thingsAt(place, readAt).filter(({ node }) => list.contains(node))
-    return rows.length === 0 || rows.some(({ node }) => node === thing)
-  }
-
-  private thingsAt(place: Place, moment: number): readonly Seen[] {
-    const look = this.looks.find(({ time }) => time >= moment)
-    return look?.things.filter(({ box }) => isInside(place, box)) ?? []
+  /** Keys press what has the focus, wherever that stands. */
+  private isKeyMeant({ key, timeStamp: time }: KeyboardEvent, target: Element): boolean {
+    const { lastPress: last } = this
+    this.lastPress = undefined
+    // With other keys he has moved on.
+    if (!PRESSES.has(key)) return true
+    const text = textOf(target)
+    const isMeant = !last || time - last.time >= IMPATIENCE || last.text === text
+    this.lastPress = { time, text: isMeant ? text : last.text }
+    return isMeant
   }
 }
 
@@ -225,22 +186,17 @@ function isSkipped(node: Element): boolean {
   return 'checkVisibility' in node && !node.checkVisibility({ contentVisibilityAuto: true })
 }
 
-function isSame(earlier: Sight, now: Sight): boolean {
-  if (earlier.sign === now.sign) return true
-  if (earlier.node !== now.node || now.node?.matches(LABELLED)) return false
-  return withoutNumbers(earlier.sign) === withoutNumbers(now.sign)
+const isSame = (seen: Thing, thing: Thing): boolean => seen.id === thing.id && seen.text === thing.text
+
+function describe(node: Element): Thing {
+  // The buttons behind a row have no ids, and stand beside what has the row's.
+  const named = node.closest(`[id], ${ROW}`)
+  return { node, id: named?.id || named?.querySelector('[id]')?.id, text: textOf(node) }
 }
 
-const withoutNumbers = (text: string): string => text.replace(/\d/g, '')
-
-/**
- * What people read on it, and around it: the "+" of another product is another thing. Numbers around it may change, because
- * a tap on "+" does just that.
- */
-function signOf(node: Element | null): string {
-  if (!node) return ''
-  const around = withoutNumbers(node.parentElement?.closest(AROUND)?.textContent ?? '')
-  return [node.textContent, node.getAttribute('title'), node.ariaLabel, around].join('\n')
+function textOf(node: Element): string {
+  const text = [node.textContent, node.getAttribute('title'), node.ariaLabel].join('\n')
+  return node.matches(LABELLED) ? text : text.replace(/\d/g, '')
 }
 
 function isInside({ x, y }: Place, { left, right, top, bottom }: DOMRect): boolean {

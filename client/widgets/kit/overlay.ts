@@ -62,7 +62,7 @@ export class Overlay {
     box.tabIndex = -1
     if (role !== 'status') {
       box.setAttribute('aria-modal', 'true')
-      client.mainFrame.taps.noteSurprise(node, box)
+      client.mainFrame.taps.noteSurprise(box)
     }
     if (label) box.ariaLabel = label
     if (description) box.setAttribute('aria-description', description)
