@@ -201,6 +201,18 @@ test('Enter twice presses a button once, if that means something else by then', 
   expect(heard).toEqual(['next onClick', 'next onClick'])
 })
 
+test('whoever writes gets all his blanks and lines, however quickly they come', async () => {
+  const page = await open()
+  const text = page.locator('#box')
+  await text.evaluate((node) => {
+    node.setAttribute('contenteditable', 'plaintext-only')
+    node.textContent = ''
+    node.focus()
+  })
+  for (const key of ['a', 'Enter', 'Enter', ' ', ' ', 'b']) await page.keyboard.press(key)
+  expect((await text.innerText()).replace(/\u00a0/g, ' ')).toBe('a\n\n  b')
+})
+
 test('whoever taps on and on is heard at last', async () => {
   const page = await open()
   await tap(page)

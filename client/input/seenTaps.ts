@@ -111,8 +111,8 @@ export class SeenTaps {
 
   /** The box opens over whatever the user may be tapping. */
   noteSurprise(box: HTMLElement): void {
-    const window = new DOMRect(0, 0, innerWidth, innerHeight)
-    const page = { node: this.client.root, id: 'page', text: '', box: window }
+    const everywhere = new DOMRect(0, 0, innerWidth, innerHeight)
+    const page = { node: this.client.root, id: 'page', text: '', box: everywhere }
     this.looks.push({ time: performance.now(), things: [page] })
     // The pointer shows that nothing can be pressed yet.
     box.style.pointerEvents = 'none'
@@ -144,7 +144,7 @@ export class SeenTaps {
     if (!last) return DECISION
     const pause = time - last.time
     // Taps on "+" may be as quick as they like, unless something else has come since.
-    if (isSame(last.meant, thing)) return pause
+    if (isSame(last.meant, thing)) return Math.min(pause, DECISION)
     // The "×" that he has tapped has gone with its row, and the next one has come.
     const isNext = last.meant.text === thing.text && !this.client.eleMap.has(last.meant.id ?? '')
     if (isNext && last.next !== undefined && thing.node.closest(ROW)) return last.next
@@ -174,8 +174,9 @@ export class SeenTaps {
     this.lastPress = undefined
     // With other keys he has moved on.
     if (!PRESSES.has(key)) return true
-    const text = textOf(target)
-    const isMeant = !last || time - last.time >= IMPATIENCE || last.text === text
+    // Whoever writes presses nothing.
+    const text = target.matches(':read-write') ? '' : textOf(target)
+    const isMeant = text === '' || !last || time - last.time >= IMPATIENCE || last.text === text
     this.lastPress = { time, text: isMeant ? text : last.text }
     return isMeant
   }
