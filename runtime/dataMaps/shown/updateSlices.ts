@@ -4,8 +4,8 @@
 import { nextTurn } from '../../../common/turns'
 import type { Session } from '../../session/session'
 
-/** Milliseconds of the first slice, and of the slices after it. */
-const FIRST_SLICE = 5
+/** Milliseconds of the first slice, and of the slices after it. Placing the rows then takes half as long again. */
+const FIRST_SLICE = 3
 const SLICE = 2
 /** Milliseconds between two slices, so that there is about one for each frame of the page. */
 const PAUSE = 16
