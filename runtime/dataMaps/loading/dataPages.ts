@@ -6,6 +6,9 @@ import type { RowValues } from '../dataRow'
 import type { RowSet } from '../rowSet'
 import type { SortCriterion } from '../searching/sorting'
 
+/** The cloud gives a phone no more rows at once. */
+export const MOST_ROWS = 1000
+
 /** The records of the database that a page reads: those from one place up to another, which isn't among them. */
 export interface PageRange {
   from: number
@@ -159,7 +162,9 @@ export class DataPages {
     const from = Math.max(start - this.storedSince(before), 0)
     // By key, a page begins just behind the one before it, wherever that is by now. By number, it reads some records again.
     const end = (before?.loaded?.lastKeys ? from : start) + size
-    return { from, to: Math.max(end, (after?.read?.from ?? 0) + this.storedSince(after)) }
+    const to = Math.max(end, (after?.read?.from ?? 0) + this.storedSince(after))
+    // What doesn't come with this page is left for the next one.
+    return { from, to: Math.min(to, from + Math.max(size, MOST_ROWS)) }
   }
 
   /** The page is about to read these records. */

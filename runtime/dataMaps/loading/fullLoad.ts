@@ -6,11 +6,9 @@ import { isForbidden } from '../../errors/statusError'
 import type { QueryObject } from '../../database/query'
 import type { DataRow } from '../dataRow'
 import type { RowSet } from '../rowSet'
+import { MOST_ROWS } from './dataPages'
 import type { LoadResult, RunningLoad, RunningOptions } from './loading'
 import type { NewRows } from './addedRows'
-
-/** The cloud gives a phone no more rows at once. */
-const MOST_ROWS = 1000
 
 /** Collections also have criteria. */
 type AskedOptions = RunningOptions & { where?: unknown }

@@ -154,6 +154,15 @@ test('each page brings further rows while many records are being stored', async 
   for (const end of ends) end()
 })
 
+test('no page asks for more records than the cloud gives at once, however many were stored', async () => {
+  const map = store.shops({ orderBy: 'Codice', dataPagingMode: offset, dataPageSize: 10 })
+  await map.load()
+  map.pages.noteRange(4, { from: 5000, to: 5010 })
+  for (const end of upTo(1200).map(() => map.ownChanges.begin())) end()
+  const { from, to } = map.pages.range(5)
+  expect([from, to]).toEqual([3810, 4810])
+})
+
 test('a failed load leaves an empty map, tells why and can be tried again', async () => {
   const map = store.shops({ orderBy: 'Codice' })
   const errors: string[] = []
