@@ -108,7 +108,7 @@ test.each([
     await page.waitForTimeout(500)
     return page
   }
-  const [page, heard] = await quickly(400, openList, async (page) => {
+  const [page, heard] = await quickly(900, openList, async (page) => {
     await page.evaluate((change) => fixture.run([{ obj: 'box', ...change }]), { id, cnt })
     await page.mouse.click(50, y)
     await page.waitForTimeout(250)

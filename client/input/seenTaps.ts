@@ -45,7 +45,7 @@ interface Tap {
   readonly place: Place
   readonly time: number
   readonly meant: Thing
-  /** How long the same button of the next row must have stood there to take a further tap, if one has counted there. */
+  /** After a tap on a row's "×" that has counted: how long the next row's must have stood there. */
   readonly next: number | undefined
 }
 
@@ -190,7 +190,7 @@ function isSkipped(node: Element): boolean {
 const isSame = (seen: Thing, thing: Thing): boolean => seen.id === thing.id && seen.text === thing.text
 
 function describe(node: Element): Thing {
-  // The buttons behind a row have no ids, and stand beside what has the row's.
+  // The buttons that a swipe shows beside a row have no ids. The row has one.
   const named = node.closest(`[id], ${ROW}`)
   return { node, id: named?.id || named?.querySelector('[id]')?.id, text: textOf(node) }
 }
