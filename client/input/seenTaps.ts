@@ -8,12 +8,12 @@ import type { Client } from '../client'
 const DECISION = 400
 /** The same for whoever removes one row after the other, and expects the next one there. A doubled tap is faster. */
 const EXPECTATION = 250
-/** The same for whoever reads before, or taps on and on. */
+/** The same for whoever reads what a list brings by itself. */
 const READING = 1000
 /** Milliseconds between two taps or presses of Enter that may have been meant for the same thing. */
 const IMPATIENCE = 700
 /** After so many milliseconds nobody means any more what was there. */
-const MEMORY = READING + DECISION
+const MEMORY = 2500
 /** Pixels within which two taps of a finger are at the same place. */
 const NEAR = 12
 /** Milliseconds between two looks at a page that changes all the time. */
@@ -149,7 +149,7 @@ export class SeenTaps {
     const isNext = last.meant.text === thing.text && !this.client.eleMap.has(last.meant.id ?? '')
     if (isNext && last.next !== undefined && thing.node.closest(ROW)) return last.next
     // He may still mean what was there.
-    return pause < IMPATIENCE ? READING : DECISION
+    return pause < IMPATIENCE ? MEMORY : DECISION
   }
 
   private lastAt({ x, y }: Place, time: number): Tap | undefined {
