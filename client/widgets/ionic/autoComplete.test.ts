@@ -212,6 +212,14 @@ test('after a search in a data map the next record’s value still has its name,
     await page.getByRole('option').click()
     expect([await next(1), await next(3), await next(4)]).toEqual(['Mela', 'Melone', ''])
   }
+  // He chooses before the answer for his last letter comes.
+  await page.getByLabel('Frutta').fill('per')
+  await answer([2, 'Pera'])
+  await expect.poll(() => offered(page)).toHaveLength(1)
+  await page.getByLabel('Frutta').fill('pera')
+  await page.getByRole('option').click()
+  await answer([2, 'Pera'])
+  expect(await next(1)).toBe('Mela')
   // The rows of something else.
   await answer([4, 'Pane'])
   expect([await next(4), await next(1)]).toEqual(['Pane', ''])

@@ -70,10 +70,14 @@ export class IonAutoComplete extends Element {
   private beforeSearch: readonly Option[] = []
   /** The field's text when it was last read. */
   private text = ''
+  /** The user is choosing. The list itself may be hidden while there are no choices. */
   private isOpen = false
   /** The text for which the list was last opened. */
   private wanted = ''
-  /** The application side is finding choices for the text. Those that are shown fit an earlier one. */
+  /**
+   * The application side is finding choices for the text. Those that are shown fit an earlier one. This can outlast the
+   * list: the user may take one of them before the answer comes.
+   */
   private isFinding = false
   /** The user has gone on before there were choices. The field takes the first one when they come. */
   private takesFirst = false
