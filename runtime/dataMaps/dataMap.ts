@@ -335,7 +335,7 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
 
   /**
    * Loads the rows that fit a typed text: those that it describes exactly, or else begins, or else that contain it in
-   * any text. The empty text brings all rows.
+   * any text. The empty text brings all rows. What isn't saved is lost, as with `reload`.
    */
   search(text: unknown): Promise<void> {
     return this.textSearches.run(text)
