@@ -28,13 +28,16 @@ export function takeEdit(
       .get(column.name)
       ?.elements.find((known) => !known.style && known.prop === property && ids.has(known.element.id))
     if (!link) continue
-    if (isReplaced(row)) {
-      if (!isEcho) changeRecord(row, link.element, property, value)
-      return undefined
-    }
     const { name } = column
     const oldValue = row.getColumn(name)
     const newValue = column.stringToValue(value === '' ? null : value, row.app, { element })
+    if (isReplaced(row)) {
+      if (isEcho) return undefined
+      // A tap that follows may still save this row.
+      if (newValue !== null || !isUnread(element, column, value)) row.setValue(name, newValue, false)
+      changeRecord(row, link.element, property, value)
+      return undefined
+    }
     // The row's own value, of which an empty text or none at all comes back as null. Nobody has chosen anything.
     if (isEcho && compareValues(oldValue === '' ? null : (oldValue ?? null), newValue)) return undefined
     if (newValue === null && isUnread(element, column, value)) {
