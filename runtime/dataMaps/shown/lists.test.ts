@@ -852,24 +852,28 @@ test('what is typed while the list is being loaded stays in its row, too', async
   await view.close()
 })
 
-test('a tap on a row that is being loaded again finds there what has just been typed', async () => {
-  await insertShops(1)
-  const view = await open()
-  const { shops, page } = view
-  const seen: unknown[] = []
-  shops.onRowComposition = (row: DataRow, element: typeof page.list.row) => {
-    element.title.onClick = () => seen.push(row.getColumn('Voto'))
-  }
-  await shops.load()
-  await settled(view)
-  const { title, vote } = page.list.elements![0] as typeof page.list.row
-  const loaded = shops.reload()
-  receive({ obj: vote.id, id: 'chgProp', content: { name: 'value', value: '7' } })
-  receive({ obj: title.id, id: 'onClick' })
-  expect(seen).toEqual([7])
-  await loaded
-  await view.close()
-})
+test.each(['is being loaded', 'has just been loaded'])(
+  'a tap on a row that %s again finds there what has just been typed',
+  async (when) => {
+    await insertShops(1)
+    const view = await open()
+    const { shops, page } = view
+    const seen: unknown[] = []
+    shops.onRowComposition = (row: DataRow, element: typeof page.list.row) => {
+      element.title.onClick = () => seen.push(row.getColumn('Voto'))
+    }
+    await shops.load()
+    await settled(view)
+    const { title, vote } = page.list.elements![0] as typeof page.list.row
+    const loaded = shops.reload()
+    if (when === 'has just been loaded') await loaded
+    receive({ obj: vote.id, id: 'chgProp', content: { name: 'value', value: '7' } })
+    receive({ obj: title.id, id: 'onClick' })
+    expect(seen).toEqual([7])
+    await loaded
+    await view.close()
+  },
+)
 
 test.each([
   ['sorted', async (shops: DataMap) => Object.assign(shops, { orderBy: 'Nome desc' })],

@@ -39,6 +39,11 @@ export class RowUpdates implements SlicedWork {
     addToSlices(this.map.app, this)
   }
 
+  /** Doesn't let the row wait for others. */
+  hurry(row: DataRow): void {
+    if (this.waiting.delete(row)) this.update(row)
+  }
+
   /** In window mode, each element has the number of its row instead. */
   noteDisorder(from = 0): void {
     if (!this.map.useWindow) this.disorderFrom = Math.min(this.disorderFrom, from)
