@@ -49,9 +49,10 @@ export function takeEdit(
     }
     // Most widgets don't check what their user enters. The error that they show is that of the old value, and goes with it.
     row.setError(!isEcho && element.reportOf('errorText') ? (element.errorText ?? '') : '', name)
+    const isWaiting = datamap.rowUpdates.has(row)
     row.setValue(name, newValue, false)
     // A tap may follow at once. A row that has just been loaded still has the handlers of the former one.
-    datamap.rowUpdates.hurry(row)
+    if (isWaiting) datamap.rowUpdates.hurry(row)
     datamap.fireOnValueChange(row, name, oldValue, newValue)
     return column
   }

@@ -41,7 +41,8 @@ export class RowUpdates implements SlicedWork {
 
   /** Doesn't let the row wait for others. */
   hurry(row: DataRow): void {
-    if (this.waiting.delete(row)) this.update(row)
+    this.waiting.delete(row)
+    this.update(row)
   }
 
   /** In window mode, each element has the number of its row instead. */
