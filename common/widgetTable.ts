@@ -400,7 +400,7 @@ export const mobileWidgets = {
   },
 } as const satisfies WidgetRows
 
-/** The app's own screens use none of these widgets. They are loaded with the first screen that does. */
+/** The app begins with none of these widgets. They are loaded with the first screen that has one. */
 export const rareWidgets = {
   /** Options that appear behind an item when the user swipes it. */
   IonSwipe: {

@@ -24,7 +24,7 @@ export function installMobileWidgets(client: Client): void {
   followKeyboard(client)
   client.dialogClass = 'IonModal'
   registerRows(client, mobileWidgets, widgets)
-  client.widgets.registerLater(Object.keys(rareWidgets), () =>
+  client.widgets.registerLater(['IonAutoComplete', ...Object.keys(rareWidgets)], () =>
     import('./rare').then(({ installRareWidgets }) => installRareWidgets),
   )
 }

@@ -1,8 +1,7 @@
 // The menu behind a row. It is the mobile widget with other names for its properties.
 
 import type { Client, PropertySet } from '../../widget'
-import type { IonAutoComplete } from './autoComplete'
-import { asCombo } from './comboBox'
+import { ComboBox } from './comboBox'
 import { IonSwipe } from './swipe'
 import type { SwipeOption } from './swipeOptions'
 
@@ -46,7 +45,5 @@ class SwipeMenu extends IonSwipe {
 
 export function registerOtherNames({ widgets }: Client): void {
   widgets.register('SwipeMenu', SwipeMenu)
-  // The page has the field already. Importing its class here would cut the page's scripts into smaller ones.
-  const Field = widgets.get('IonAutoComplete') as typeof IonAutoComplete | undefined
-  if (Field) widgets.register('Autocomplete', asCombo(Field))
+  widgets.register('Autocomplete', ComboBox)
 }

@@ -1,6 +1,5 @@
 // The mobile widgets that do more than their rows say.
 
-export { IonAutoComplete } from './autoComplete'
 export { IonButton } from './button'
 export { IonContent } from './content'
 export { IonDateTime } from './dateTime/dateTime'
