@@ -1,7 +1,6 @@
 // A short text beside an element. It is shown while the pointer rests on the element or the element has the focus. With
 // a finger one taps the element.
 
-import { autoPlacement, computePosition, flip, inline, offset, shift } from '@floating-ui/dom'
 import type { Placement } from '@floating-ui/dom'
 import { plainText } from '../common/texts'
 import { isRecord, parseObject } from '../common/values'
@@ -111,6 +110,7 @@ export class Tooltip {
   }
 
   private async place(bubble: HTMLElement): Promise<void> {
+    const { autoPlacement, computePosition, flip, inline, offset, shift } = await import('./browser/floating')
     const { placement } = this.options
     const side = placement === 'auto' ? autoPlacement() : flip()
     const { x, y } = await computePosition(this.node, bubble, {

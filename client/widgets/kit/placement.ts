@@ -1,7 +1,6 @@
 // Places a floating box beside an element. It takes the wanted side, or the opposite one if there is more room, and
 // always stays inside the app. Where no side has room for it, it covers the element.
 
-import { computePosition, flip, offset, shift } from '@floating-ui/dom'
 import type { Middleware, Placement, Rect } from '@floating-ui/dom'
 
 export interface Beside {
@@ -18,7 +17,12 @@ export interface Beside {
 
 const MARGIN = 8
 
-export function placeBeside(reference: HTMLElement, box: HTMLElement, options: Beside = {}): void {
+export function placeBeside(reference: HTMLElement, box: HTMLElement, options?: Beside): void {
+  place(reference, box, options).catch(reportError)
+}
+
+async function place(reference: HTMLElement, box: HTMLElement, options: Beside = {}): Promise<void> {
+  const { computePosition, flip, offset, shift } = await import('../../browser/floating')
   const { side = 'bottom', align, distance = 0, pointer, onPlaced } = options
   let target: Rect | undefined
   const remember: Middleware = {
@@ -30,18 +34,18 @@ export function placeBeside(reference: HTMLElement, box: HTMLElement, options: B
   }
   const inside = shift({ padding: MARGIN, crossAxis: true })
   const middleware = [offset(distance), flip(), inside, remember]
-  computePosition(reference, box, { placement: align ? `${side}-${align}` : side, middleware })
-    .then(({ x, y, placement, middlewareData }) => {
-      Object.assign(box.style, { left: `${x}px`, top: `${y}px` })
-      const placed = { x, y, width: box.offsetWidth, height: box.offsetHeight }
-      if (pointer && target) {
-        point(pointer, placement, placed, target)
-        const moved = middlewareData.shift?.[isAside(placement) ? 'x' : 'y']
-        pointer.style.visibility = moved ? 'hidden' : ''
-      }
-      return onPlaced?.(placement)
-    })
-    .catch(reportError)
+  const { x, y, placement, middlewareData } = await computePosition(reference, box, {
+    placement: align ? `${side}-${align}` : side,
+    middleware,
+  })
+  Object.assign(box.style, { left: `${x}px`, top: `${y}px` })
+  const placed = { x, y, width: box.offsetWidth, height: box.offsetHeight }
+  if (pointer && target) {
+    point(pointer, placement, placed, target)
+    const moved = middlewareData.shift?.[isAside(placement) ? 'x' : 'y']
+    pointer.style.visibility = moved ? 'hidden' : ''
+  }
+  onPlaced?.(placement)
 }
 
 const SIDES = ['top', 'right', 'bottom', 'left'] as const
