@@ -42,6 +42,8 @@ export interface InternalState {
   /** The row was made here, even if it is stored by now. */
   wasInserted?: boolean
   deleted?: boolean
+  /** The save of this record alone that is running. */
+  save?: { readonly ended: Promise<void> } | undefined
   rowError?: string
   columnsErrors?: Map<string, string> | undefined
 }

@@ -10,7 +10,7 @@
 import type { DataColumn } from '../dataMaps/dataColumn'
 import type { DataMap } from '../dataMaps/dataMap'
 import { DataRow } from '../dataMaps/dataRow'
-import type { DisplayState, InternalState, RowValues } from '../dataMaps/dataRow'
+import type { DisplayState, RowValues } from '../dataMaps/dataRow'
 import type { RowSet } from '../dataMaps/rowSet'
 import type { Database } from '../database/database'
 import type { QueryObject } from '../database/query'
@@ -56,7 +56,7 @@ import * as statements from './saving/statements'
 import * as validation from './saving/validation'
 import type { Validation, ValidationOptions, ValidationReason } from './saving/validation'
 
-export interface DocumentState extends InternalState, SaveState {
+export interface DocumentState extends SaveState {
   parent?: Document | undefined
   collections?: Map<string, Collection>
   loaded?: boolean

@@ -235,6 +235,26 @@ test('a list inside a row keeps what somebody types when the list around it is l
   await expect.poll(titles).toEqual(view.shops.uiRows.map((row) => row?.Name))
 })
 
+test('what somebody types and saves while the list is loaded again is no unsaved change afterwards', async () => {
+  await store('Da Ida', 'sale')
+  const view = createView(Shops, town.session)
+  view.show()
+  view.shops.orderBy = 'Name'
+  await view.shops.load()
+  await expect.poll(() => view.texts().length).toBe(view.shops.length)
+  const { title } = view.list.elements![0] as typeof view.list.shop
+  const shop = view.shops.uiRows[0]!
+  const loaded = view.shops.reload()
+  title.chgProp({ name: 'value', value: 'Da Eva' })
+  // So does a button that also says who has done it.
+  shop.Owner = 'Eva'
+  expect(await shop.save()).toBe(true)
+  await loaded
+  const present = view.shops.uiRows.find((row) => row?.Code === shop.Code)!
+  await expect.poll(() => [present.Name, present.Owner, present.updated]).toEqual(['Da Eva', 'Eva', false])
+  expect(present).not.toBe(shop)
+})
+
 test('what is entered in one list stays there when another one loads the same documents again', async () => {
   const shops = await Shop.loadCollection(town.session, {})
   const [first, second] = [0, 1].map(() => {

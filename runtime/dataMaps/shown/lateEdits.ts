@@ -1,6 +1,7 @@
 // What somebody has entered for a record that its element doesn't show any more: a load has replaced the row, or a form has gone
 // on to the next one.
 
+import { compareValues } from '../../../common/values'
 import { inBackground } from '../../errors/inBackground'
 import { unwrap } from '../../view/elementWrapper'
 import type { RemElem } from '../../view/remElem'
@@ -31,15 +32,32 @@ export function isReplaced(row: DataRow): boolean {
   return datamap !== undefined && (isBeingLoaded(datamap) || presentRow(row) !== row)
 }
 
-/** Changes the row that stands for the record now. `link`: the element by which its map knows the column. */
+/** Changes the row that stands for the record now, or after the load. `link`: the element by which its map knows the column. */
 export function changeRecord(former: DataRow, link: RemElem, property: string, value: unknown): void {
-  const busy = former.datamap && findLoading(former.datamap)
-  if (busy)
-    inBackground(former.app, async () => {
-      await busy.fullLoad?.ended
-      changeRecord(former, link, property, value)
-    })
-  else presentRow(former)?.chgProp(link, property, value)
+  const columns = [...(former.getSchema()?.columns.keys() ?? [])]
+  const before = new Map(columns.map((name) => [name, former.getOriginalValue(name)]))
+  inBackground(former.app, async () => {
+    for (let busy = findLoading(former); busy; busy = findLoading(former)) await busy.fullLoad?.ended
+    const present = presentRow(former)
+    present?.chgProp(link, property, value)
+    if (present) await takeStored(present, former, before)
+  })
+}
+
+/** A tap may have saved the former row since. The present one still has what was stored `before`. */
+async function takeStored(
+  present: DataRow,
+  former: DataRow,
+  before: ReadonlyMap<string, unknown>,
+): Promise<void> {
+  await Promise.all([former.datamap?.lastSaves.all, former.intProps.save?.ended])
+  for (const [name, value] of before) {
+    const stored = former.getOriginalValue(name)
+    if (compareValues(stored, value) || !compareValues(present.getOriginalValue(name), value)) continue
+    if (present.originalValues?.has(name)) present.setOriginalValue(name, stored)
+    else present.assignValue(name, stored, false)
+  }
+  present.updateElement()
 }
 
 /** Whether its rows are about to be replaced, or those around it. */
@@ -47,9 +65,11 @@ export function isBeingLoaded({ loadingData, parent }: DataMap): boolean {
   return loadingData || (parent?.datamap !== undefined && isBeingLoaded(parent.datamap))
 }
 
-function findLoading(map: DataMap): DataMap | undefined {
-  const around = map.parent?.datamap && findLoading(map.parent.datamap)
-  const present = around ?? presentMap(map)
+/** The list whose load is about to bring the row's record again. */
+function findLoading({ datamap }: DataRow): DataMap | undefined {
+  if (!datamap) return undefined
+  const around = datamap.parent && findLoading(datamap.parent)
+  const present = around ?? presentMap(datamap)
   return present?.loadingData ? present : undefined
 }
 

@@ -1,10 +1,11 @@
 // What saves note on the documents that they have.
 
+import type { InternalState } from '../../dataMaps/dataRow'
 import type { Document } from '../document'
 import type { Edits } from './edits'
 import type { DocumentSave } from './runningSaves'
 
-export interface SaveState {
+export interface SaveState extends InternalState {
   /** The save of the document that is running. */
   save?: DocumentSave | undefined
   validating?: boolean
