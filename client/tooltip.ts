@@ -1,17 +1,18 @@
 // A short text beside an element. It is shown while the pointer rests on the element or the element has the focus. With
 // a finger one taps the element.
 
-import type { Placement } from '@floating-ui/dom'
 import { plainText } from '../common/texts'
 import { isRecord, parseObject } from '../common/values'
+import { moveBeside } from './browser/beside'
+import type { Place, Side } from './browser/beside'
 import type { Client } from './client'
 import type { Element } from './element/element'
 import './tooltip.css'
 
 export interface TooltipOptions {
   content: string
-  /** "auto" takes the side with the most room. */
-  placement: Placement | 'auto'
+  /** "auto" takes the side with the most room. "top-start" also names the edge that both have in common. */
+  placement: Side | `${Side}-${'start' | 'end'}` | 'auto'
   /** Length of the fade in ms. */
   duration: number
   /** Milliseconds before the text is shown, and before it is hidden. A single number stands for both. */
@@ -104,22 +105,10 @@ export class Tooltip {
     this.client.root.append(bubble)
     this.bubble = bubble
     this.client.mainFrame.tooltips.add(this)
-    this.place(bubble).catch(reportError)
+    const [side, align] = this.options.placement.split('-') as [Place['side'], Place['align']]
+    moveBeside(this.node, bubble, { side, align, distance: DISTANCE })
     // The next touch hides it, wherever that is.
     document.addEventListener('pointerdown', () => this.hide(), { once: true, capture: true })
-  }
-
-  private async place(bubble: HTMLElement): Promise<void> {
-    const { autoPlacement, computePosition, flip, inline, offset, shift } = await import('./browser/floating')
-    const { placement } = this.options
-    const side = placement === 'auto' ? autoPlacement() : flip()
-    const { x, y } = await computePosition(this.node, bubble, {
-      strategy: 'fixed',
-      ...(placement !== 'auto' && { placement }),
-      middleware: [inline(), offset(DISTANCE), side, shift({ padding: DISTANCE })],
-    })
-    bubble.style.left = `${x}px`
-    bubble.style.top = `${y}px`
   }
 }
 
@@ -128,7 +117,7 @@ function readOptions(tooltip: unknown): Partial<TooltipOptions> {
   if (!('text' in tooltip)) return tooltip
   return {
     content: plainText(tooltip.text),
-    placement: (tooltip.position as Placement | undefined) ?? 'auto',
+    placement: (tooltip.position as TooltipOptions['placement'] | undefined) ?? 'auto',
     ...(tooltip.animate === 'false' && { duration: 0 }),
   }
 }

@@ -12,8 +12,6 @@ import { isOpen, openedBy } from '../kit/dropDown'
 const DAY_LENGTH = 10
 const WEEK = 7
 const DAY = 86_400_000
-/** Pixels to the edge of the screen. */
-const MARGIN = 8
 /** Monday */
 const FIRST_DAY = 1
 const STEPS: Readonly<Record<string, number>> = {
@@ -64,13 +62,7 @@ export class DatePicker {
     field.after(box)
     // Otherwise a phone would open its own picker, too.
     field.readOnly = true
-    // On a small screen it covers the field.
-    const onPlaced = (): void => {
-      const { top, bottom } = box.getBoundingClientRect()
-      const beyond = bottom + MARGIN - window.innerHeight
-      if (beyond > 0) box.style.top = `${Math.max(MARGIN, top - beyond)}px`
-    }
-    this.stop = openedBy(field, box, () => ({ align: 'start', distance: 2, onPlaced }))
+    this.stop = openedBy(field, box, () => ({ align: 'start', distance: 2 }))
     field.addEventListener('keydown', this.onFieldKey)
     box.addEventListener('beforetoggle', (event) => {
       if (event.newState !== 'open') return
