@@ -3,6 +3,7 @@
 import { sameKey } from '../../../common/ids'
 import { plainText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
+import type { DataRow } from '../../dataMaps/dataRow'
 import { isText, readValue } from '../../dataMaps/rows/rowJson'
 import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
@@ -135,6 +136,11 @@ export function holds(conditions: RowConditions, valueOf: (column: string) => un
     for (const [column, value] of condition) if (!sameKey(valueOf(column), value)) return false
     return true
   })
+}
+
+/** Whether the document, as it is now, is one of these rows. */
+export function isAmong(document: DataRow, rows: RowConditions): boolean {
+  return holds(rows, (name) => document.getColumn(name))
 }
 
 /** The same for a record in JSON, where dates are texts. */

@@ -8,7 +8,7 @@ import { ALL_LEVELS } from '../../documents/levels'
 import { withDescendants } from '../../documents/tree/childCollections'
 import type { Session } from '../../session/session'
 import { limitToRights, readRecords } from './allowedSaves'
-import { findRows, holds, RefusedError } from './documentAccess'
+import { findRows, isAmong, RefusedError } from './documentAccess'
 
 /** The value with its documents in the state that the method may use. */
 export async function forMethod(session: Session, value: unknown): Promise<unknown> {
@@ -54,7 +54,7 @@ async function withoutChanges(session: Session, sent: Document): Promise<Documen
   const stored = new sent.class(session, Object.fromEntries(key))
   if (isNamed && (await stored.load({ childLevel: 0, reload: true }))) {
     const rows = findRows(session, schema, 'load')
-    if (!rows || !holds(rows, (name) => stored.getColumn(name))) throw new RefusedError(schema, 'load')
+    if (!rows || !isAmong(stored, rows)) throw new RefusedError(schema, 'load')
     for (const { name, dmCode } of schema.properties)
       if (dmCode === undefined) stored.assignValue(name, sent.getColumn(name))
     return stored

@@ -11,7 +11,7 @@ import { File } from '../../fs/file'
 import { internalType } from '../../fs/location'
 import type { Session } from '../../session/session'
 import { findOperation } from '../../documents/cloudPart'
-import { allowedRows, holds, mustAllowCall } from './documentAccess'
+import { allowedRows, isAmong, mustAllowCall } from './documentAccess'
 import { forMethod } from './methodDocuments'
 import { mustBeShort } from './sentCriteria'
 import { mustAllowLoad } from './sentLoads'
@@ -53,7 +53,7 @@ export async function handleRemoteCall({ sync }: SyncDO, command: Command): Prom
 function loadable(session: Session, schema: DocumentSchema, found: unknown): unknown {
   if (!(found instanceof DataMap)) return found
   const conditions = allowedRows(session, schema, 'load')
-  const rows = [...found].filter((row) => holds(conditions, (name) => row.getColumn(name)))
+  const rows = [...found].filter((row) => isAmong(row, conditions))
   if (rows.length === found.length) return found
   const own = found instanceof Collection ? new Collection(session, found.rowClass) : new DataMap(session)
   return Object.assign<DataMap, Partial<DataMap>>(own, { schema: found.schema, rows })

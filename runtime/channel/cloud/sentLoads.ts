@@ -17,7 +17,7 @@ import { dataMapLists, documentLists } from '../../values/runtime'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { notText } from '../taggedValues'
-import { allowedRows, ANY_ROW, findRows, holds, keysAsStored, RefusedError } from './documentAccess'
+import { allowedRows, ANY_ROW, findRows, holds, isAmong, keysAsStored, RefusedError } from './documentAccess'
 import type { RowCondition } from './documentAccess'
 import { answerRows, answerValues, answerWith } from './loadAnswers'
 import { addConditions, checkedOptions, filtersOf, sortedValues, takeFilters } from './loadConditions'
@@ -112,7 +112,7 @@ async function loadDocument(
       addConditions(rows, query, conditions)
     },
   })
-  if (loaded && holds(conditions, (name) => document.getColumn(name))) found.add(document)
+  if (loaded && isAmong(document, conditions)) found.add(document)
   return found
 }
 
@@ -182,7 +182,7 @@ export async function mustAllowLoad(
   // Whoever loads what belongs to a document may know nothing of it but its key.
   const known = (name: string): unknown =>
     document.getColumn(name) ?? siblings?.get(name) ?? record?.getColumn(name)
-  const isOwn = touched.every((one) => holds(conditions, (name) => one.getColumn(name)))
+  const isOwn = touched.every((one) => isAmong(one, conditions))
   if (!isOwn || !holds(conditions, known)) throw new RefusedError(document.schema, 'load')
   return record
 }
