@@ -1,46 +1,37 @@
-// Decides what a phone may save. Each document that it has sent becomes what is stored, with those changes on top that its user may
-// make. So hooks see what they replace, and nothing comes of what else the phone says.
+// Makes of the documents that a phone wants to save what it may save: each becomes what is stored, with those changes on top that its
+// user may make. So hooks see what they replace, and nothing comes of what else the phone says. saveVerdicts.ts decides what he may do.
 
-import { sameKey } from '../../../common/ids'
 import { compareValues, isNull } from '../../../common/values'
 import type { Document } from '../../documents/document'
-import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
+import type { CollDefinition } from '../../documents/documentSchema'
 import { ALL_LEVELS } from '../../documents/levels'
-import { GONE } from '../../documents/saving/refusal'
 import { isSecret } from '../../documents/secretColumns'
 import { withDescendants } from '../../documents/tree/childCollections'
 import { StatusError } from '../../errors/statusError'
 import {
-  allowedRows,
   ANY_ROW,
   conditionsFor,
   findPart,
-  findRows,
-  holds,
+  isAmong,
   keysAsStored,
   keysBelow,
   keysOfParent,
-  RefusedError,
 } from './documentAccess'
-import type { Operation, RowCondition, RowConditions } from './documentAccess'
+import {
+  changeOf,
+  columnsOf,
+  isChanged,
+  isWritable,
+  keeps,
+  refusalOf,
+  verdictWithoutRight,
+} from './saveVerdicts'
+import type { Columns, Place, SentDocument } from './saveVerdicts'
 import { readStored } from './storedRecords'
 import type { StoredRecords } from './storedRecords'
 
 /** What the request was made of is no longer so. */
 const CHANGED = 412
-
-type Change = Exclude<Operation, 'load'>
-/** Those that phones may write. */
-type Columns = 'all' | readonly string[]
-
-/**
- * A document's place below another one, by the keys that it has from there. When a save makes order 8 of order 7, its lines are
- * stored with `{ Order: 7 }`, which is `before`, and the save writes `{ Order: 8 }`, which is `after`.
- */
-export interface Place {
-  readonly before?: RowCondition | undefined
-  readonly after?: RowCondition | undefined
-}
 
 /** The place of each document in a list that is saved. */
 export const IN_LIST: Place = {}
@@ -60,44 +51,34 @@ export function readRecords(documents: readonly Document[]): Promise<StoredRecor
   return readStored(documents.flatMap((one) => withDescendants(one, ALL_LEVELS)).filter(matters))
 }
 
-function changeOf({ deleted, inserted }: Document): Change {
-  return deleted ? 'delete' : inserted ? 'insert' : 'update'
-}
-
 /**
  * Makes of the document, and of everything below it, what the phone may save. Fails when it may not save them. Unchanged documents
- * are checked too, because a save also runs their hooks. `stored`: what is stored of all these. `place`: without one the document
- * stands by itself, and can't be left out of the save.
+ * are checked too, because a save also runs their hooks. `stored`: what is stored of all these.
  */
 export async function limitToRights(document: Document, stored: StoredRecords, place?: Place): Promise<void> {
-  const { schema, deleted, inserted, intProps } = document
+  const { schema, inserted, intProps } = document
   const change = changeOf(document)
-  const columns = columnsOf(document, change)
-  const { record, touched } = stored.get(document) ?? {}
-  try {
-    mustOwn(document, change, touched, place)
-    if (change === 'update') mustBeThere(document, record, columns)
-    if (change === 'update' && record) mustStay(document, record, columns, place)
-  } catch (error) {
-    if (error instanceof RefusedError && place && leaveAlone(document, stored, place.before)) return
-    throw error
-  }
-  takeValues(document, record, columns, place)
-  if (change === 'insert') {
-    // The phone's own defaults were removed. And an older version of the app, which is still open, doesn't know all columns.
-    document.initDefaults(true)
-    // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
-    document.loaded = false
-  }
+  const sent = { document, change, columns: columnsOf(document, change), place, ...stored.get(document) }
+  const { record } = sent
+  const refusal = refusalOf(sent)
+  const verdict = refusal ? verdictWithoutRight(sent) : 'saved'
+  if (refusal && verdict === 'refused') throw refusal
+  if (verdict === 'left out') return document.collection?.remove(document)
+  const isLeftAlone = verdict === 'left alone'
+  takeValues(isLeftAlone ? { ...sent, columns: [], place: undefined } : sent)
   if (change !== 'delete') await readRelated(document)
   for (const definition of schema.collections) {
-    const below = placeBelow(document, definition, record)
+    const below = { ...placeBelow(document, definition, record), refusal }
     for (const child of Array.from(document.getColl(definition.name, true) ?? []))
       await limitToRights(child, stored, below)
   }
   intProps.isSent = false
+  if (isLeftAlone) {
+    document.clearErrors()
+    Object.assign(intProps, { isLeftAlone, changed: undefined })
+  }
   // Others have deleted it before, and its hooks have given back what it had cost. But something may be left below it.
-  if (deleted && !inserted && !record && schema.dmCode !== undefined) {
+  if (change === 'delete' && !inserted && !record && schema.dmCode !== undefined) {
     intProps.isGone = true
     if (place && !document.isModified()) document.collection?.remove(document)
   }
@@ -113,94 +94,37 @@ function placeBelow(document: Document, definition: CollDefinition, record: Docu
   return hasNewKey ? { before: stored ?? sent, after: sent } : { before: stored, after: stored }
 }
 
-/** Fails unless the document belongs to the phone's user, both as it was sent and as it is stored. */
-function mustOwn(
-  document: Document,
-  change: Change,
-  touched: readonly Document[] | undefined,
-  { before, after }: Place = {},
-): void {
-  const { app, schema } = document
-  const conditions = allowedRows(app, schema, change, after)
-  const conditionsBefore = allowedRows(app, schema, change, before)
-  if (conditions.includes(ANY_ROW)) return
-  // The save will give a new child the key of its parent.
-  if (!holds(conditions, (name) => document.getColumn(name) ?? after?.get(name)))
-    throw new RefusedError(schema, change)
-  const isOwn = touched?.every((record) => holds(conditionsBefore, (name) => record.getColumn(name)))
-  // Nobody can say whose a deleted record was.
-  if (!isOwn || (change === 'update' && touched?.length === 0))
-    throw new RefusedError(schema, change, change === 'insert' ? undefined : GONE)
-}
-
-function columnsOf(document: Document, change: Change): Columns {
-  const { app, schema } = document
-  // Hooks may give back what a deleted booking has cost.
-  if (change === 'delete') return []
-  const columns = findPart(app, schema)?.[change]?.columns ?? []
-  if (columns === 'all' || change === 'update') return columns
-  // Those that make a new document its user's own were checked already.
-  const own = conditionsFor(app, schema, 'insert').filter((condition) =>
-    holds([condition], (name) => document.getColumn(name)),
-  )
-  return [...columns, ...own.flatMap((condition) => [...condition.keys()])]
-}
-
-/** Fails when others have deleted the record or, with optimistic locking, changed it. */
-function mustBeThere(document: Document, record: Document | undefined, columns: Columns): void {
-  const { schema, updated } = document
-  // A change fails by itself, and tells which one of a list is gone. But what is new below a document would stay without it.
-  const failsLater = columns === 'all' && updated
-  if (!record && schema.dmCode !== undefined && !failsLater) throw new RefusedError(schema, 'update', GONE)
-  if (record && schema.optimisticLocking && isChanged(document)) mustBeAsRead(document, record, columns)
-}
-
-/** Fails when the phone takes the record from below another parent, but may not write the keys that tell where it stands. */
-function mustStay(
-  document: Document,
-  record: Document,
-  columns: Columns,
-  { before = ANY_ROW }: Place = {},
-): void {
-  const { schema } = document
-  if (isBelow(record, before)) return
-  for (const [name, key] of before)
-    if (!isWritable(columns, name) && !sameKey(document.getOriginalValue(name), key))
-      throw new RefusedError(schema, 'update', keeps(schema, name))
-}
-
-const isBelow = (record: Document, keys: RowCondition): boolean =>
-  holds([keys], (name) => record.getColumn(name))
-
-const isWritable = (columns: Columns, name: string): boolean => columns === 'all' || columns.includes(name)
-
 /**
  * Gives the document what is stored, except for what the phone has changed in columns that it may write. Others may have changed the
  * rest meanwhile, and the phone may lie about what it has read. A hook that makes a sum, or gives back a difference, needs what is
  * stored now.
  */
-function takeValues(
-  document: Document,
-  record: Document | undefined,
-  columns: Columns,
-  { before = ANY_ROW, after = before }: Place = {},
-): void {
-  const { schema, deleted, intProps } = document
+function takeValues({ document, change, record, columns, place }: SentDocument): void {
+  const { app, schema, deleted, intProps } = document
   const ofParent = keysOfParent(document)
-  const joining = new Set([...(ofParent?.keys() ?? []), ...schema.collections.flatMap(({ pks }) => pks)])
-  const isUpdate = record !== undefined && !deleted
+  if (!record) {
+    // A new document brings its key along.
+    for (const { name, pk } of schema.properties)
+      if (!pk && !isWritable(columns, name)) keepValue(document, name, ofParent?.get(name))
+    if (change !== 'insert') return
+    // The phone's own defaults were removed. And an older version of the app, which is still open, doesn't know all columns.
+    document.initDefaults(true)
+    // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
+    document.loaded = false
+    return
+  }
+  if (schema.optimisticLocking && !deleted && isChanged(document)) mustBeAsRead(document, record, columns)
   // The save gives its parent another key. Where others have put it below another one, it stays there.
-  const goesAlong = isUpdate && after !== before && isBelow(record, before)
+  const { before = ANY_ROW, after = before } = place ?? {}
+  const goesAlong = !deleted && after !== before && isAmong(record, [before])
+  const joining = new Set([...(ofParent?.keys() ?? []), ...schema.collections.flatMap(({ pks }) => pks)])
   for (const property of schema.properties) {
     const { name, dmCode, pk } = property
-    const isOpen = isWritable(columns, name)
-    // A new document brings its key along.
-    if (!record && (isOpen || pk)) continue
-    const now = record?.getColumn(name)
-    const isChanged = document.originalValues?.has(name) === true
-    if (isOpen) {
+    const now = record.getColumn(name)
+    const isSet = document.originalValues?.has(name) === true
+    if (isWritable(columns, name)) {
       if (!dmCode || pk) continue
-      if (isChanged && property.isMaster()) {
+      if (isSet && property.isMaster()) {
         if (intProps.isOfHook) mustBeUnchanged(document, name, now)
         // It is written even when it is stored already: somebody else may be changing it just now.
         document.originalValues!.set(name, now)
@@ -212,15 +136,12 @@ function takeValues(
       if (goesAlong) document.setOriginalValue(name, now)
     } else {
       // Otherwise nobody would know why a form that saves changes nothing.
-      if (isUpdate && dmCode && isChanged && !compareValues(document.getColumn(name), now))
-        document.app.dttobj.addWarning('', keeps(schema, name))
+      if (isSet && dmCode && !deleted && !compareValues(document.getColumn(name), now))
+        app.dttobj.addWarning('', keeps(schema, name))
       keepValue(document, name, now)
     }
   }
 }
-
-const keeps = ({ className }: DocumentSchema, name: string): string =>
-  `${className} keeps its ${name}: no right to update it`
 
 function keepValue(document: Document, name: string, value: unknown): void {
   document.assignValue(name, value, false)
@@ -264,48 +185,6 @@ async function readRelated(document: Document): Promise<void> {
   if (!schema.hasRelated || !hasOthers) return
   document.stopEvents()
   await document.updateRelatedProperties().finally(() => document.startEvents())
-}
-
-/**
- * The phone sends what its user may only read along with what he has changed. That becomes what is stored, and the save leaves
- * it out, so that nothing comes of what the phone says there. False when something has changed, or isn't his to read.
- */
-function leaveAlone(document: Document, stored: StoredRecords, siblings: RowCondition | undefined): boolean {
-  const { app, schema, inserted, intProps } = document
-  const rows = findRows(app, schema, 'load', siblings)
-  if (inserted || !rows) return false
-  const record = stored.get(document)?.record
-  if (!record) return leaveOut(document)
-  if (isChanged(document)) return false
-  const fits = (conditions: RowConditions): boolean => holds(conditions, (name) => record.getColumn(name))
-  if (!fits(rows) || !fits([siblings ?? ANY_ROW])) return leaveOut(document)
-  // The save gives it the keys that the parent has as it was sent. They may be written in another way, but must be the same.
-  if (!fits([keysOfParent(document) ?? ANY_ROW])) return false
-  takeValues(document, record, [])
-  for (const definition of schema.collections)
-    for (const child of Array.from(document.getColl(definition.name, true) ?? []))
-      if (!leaveAlone(child, stored, keysBelow(document, definition))) return false
-  document.clearErrors()
-  Object.assign(intProps, { isSent: false, isLeftAlone: true, changed: undefined })
-  return true
-}
-
-/**
- * Others have deleted the document since the phone has read it, or have put it elsewhere. It goes from what is saved, and from the
- * phone's list. False when its user has changed something there, unless he has deleted it, too.
- */
-function leaveOut(document: Document): boolean {
-  if (!document.isDeleted() && document.getAllDocuments().some(isChanged)) return false
-  document.collection?.remove(document)
-  return true
-}
-
-function isChanged({ schema, originalValues, inserted, deleted }: Document): boolean {
-  return (
-    inserted ||
-    deleted ||
-    schema.properties.some(({ name, dmCode }) => dmCode !== undefined && originalValues?.has(name))
-  )
 }
 
 /**
