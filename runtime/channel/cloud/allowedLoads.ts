@@ -6,8 +6,9 @@ import { findDocumentClass } from '../../documents/documentClass'
 import type { CollDefinition } from '../../documents/documentSchema'
 import type { Session } from '../../session/session'
 import { notText } from '../taggedValues'
-import { allowedRows, ANY_ROW, findRows, holds, isAmong, keysAsStored, RefusedError } from './documentAccess'
+import { allowedRows, ANY_ROW, findRows, holds, isAmong, RefusedError } from './documentAccess'
 import type { RowCondition } from './documentAccess'
+import { keysAsStored } from './parentKeys'
 import { readStored } from './storedRecords'
 
 /**

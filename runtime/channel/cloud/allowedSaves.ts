@@ -3,20 +3,13 @@
 
 import { compareValues, isNull } from '../../../common/values'
 import type { Document } from '../../documents/document'
-import type { CollDefinition } from '../../documents/documentSchema'
 import { ALL_LEVELS } from '../../documents/levels'
 import { isSecret } from '../../documents/secretColumns'
 import { withDescendants } from '../../documents/tree/childCollections'
 import { StatusError } from '../../errors/statusError'
-import {
-  ANY_ROW,
-  conditionsFor,
-  findPart,
-  isAmong,
-  keysAsStored,
-  keysBelow,
-  keysOfParent,
-} from './documentAccess'
+import { ANY_ROW, conditionsFor, findPart, isAmong } from './documentAccess'
+import { keysOfParent, placeBelow } from './parentKeys'
+import type { Place } from './parentKeys'
 import {
   changeOf,
   columnsOf,
@@ -26,15 +19,12 @@ import {
   refusalOf,
   verdictWithoutRight,
 } from './saveVerdicts'
-import type { Columns, Place, SentDocument } from './saveVerdicts'
+import type { Columns, SentDocument } from './saveVerdicts'
 import { readStored } from './storedRecords'
 import type { StoredRecords } from './storedRecords'
 
 /** What the request was made of is no longer so. */
 const CHANGED = 412
-
-/** The place of each document in a list that is saved. */
-export const IN_LIST: Place = {}
 
 /**
  * What is stored of the documents and of all below them, as far as their save depends on it. Not every service that keeps documents
@@ -82,16 +72,6 @@ export async function limitToRights(document: Document, stored: StoredRecords, p
     intProps.isGone = true
     if (place && !document.isModified()) document.collection?.remove(document)
   }
-}
-
-/** The place of the document's children. */
-function placeBelow(document: Document, definition: CollDefinition, record: Document | undefined): Place {
-  const { inserted, deleted, originalValues } = document
-  const sent = keysBelow(document, definition)
-  if (inserted && !deleted) return { before: sent, after: sent }
-  const stored = keysAsStored(document, definition, record)
-  const hasNewKey = !deleted && definition.pks.some((name) => originalValues?.has(name))
-  return hasNewKey ? { before: stored ?? sent, after: sent } : { before: stored, after: stored }
 }
 
 /**

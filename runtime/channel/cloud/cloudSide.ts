@@ -5,8 +5,8 @@ import { lastRowBefore } from '../phone/remoteLoad'
 import { callLines } from './callLines'
 import { CloudEnd } from './cloudEnd'
 import { limitToRights, readRecords } from './allowedSaves'
-import { keysOfParent } from './documentAccess'
 import { acceptedJson, visibleJson, withoutSecrets } from './documentFilter'
+import { keysOfParent } from './parentKeys'
 
 export const cloudSide: CloudSide = {
   callLines,

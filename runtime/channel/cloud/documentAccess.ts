@@ -1,12 +1,11 @@
-// Tells which of the cloud's documents a phone or a program may load, write and call. What it saves is in allowedSaves.ts.
+// Tells whose documents a phone or a program may load and write, and what it may call. saveVerdicts.ts decides over each one that it saves.
 
 import { sameKey } from '../../../common/ids'
 import { plainText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
 import type { DataRow } from '../../dataMaps/dataRow'
 import { isText, readValue } from '../../dataMaps/rows/rowJson'
-import type { Document } from '../../documents/document'
-import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
+import type { DocumentSchema } from '../../documents/documentSchema'
 import { documentsOf } from '../../documents/documents'
 import { FORBIDDEN, StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
@@ -98,36 +97,6 @@ function hasFact({ visitor }: Session, fact: Fact): boolean {
 /** The name of somebody who hasn't signed in is often an empty text. */
 function isNothing(value: unknown): boolean {
   return isNull(value) || value === '' || (Array.isArray(value) && value.length === 0)
-}
-
-/** The conditions that make a document a child of the one above it. */
-export function keysOfParent({ parent, collection }: Document): RowCondition | undefined {
-  const definition =
-    collection?.index === undefined ? undefined : parent?.schema.getCollDefinition(collection.index)
-  return parent && definition && keysBelow(parent, definition)
-}
-
-/**
- * The keys that children of the document have. Only its own key can be taken from the phone, which could name anything else.
- * `record`: the stored document, if it is known.
- */
-export function keysAsStored(
-  document: Document,
-  definition: CollDefinition,
-  record: Document | undefined,
-): RowCondition | undefined {
-  const isByKey = definition.pks.every((name) => document.schema.getPropDefinition(name)?.pk)
-  if (isByKey) return keysBelow(document, definition, (name) => document.getOriginalValue(name))
-  return record && keysBelow(record, definition)
-}
-
-/** Without keys nothing tells to which parent a record belongs. */
-export function keysBelow(
-  parent: Document,
-  { fks, pks }: CollDefinition,
-  valueOf = (name: string): unknown => parent.getColumn(name),
-): RowCondition | undefined {
-  return fks.length > 0 ? new Map(fks.map((fk, i) => [fk, valueOf(pks[i]!)])) : undefined
 }
 
 export function holds(conditions: RowConditions, valueOf: (column: string) => unknown): boolean {

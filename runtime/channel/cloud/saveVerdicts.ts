@@ -4,17 +4,10 @@ import { sameKey } from '../../../common/ids'
 import type { Document } from '../../documents/document'
 import type { DocumentSchema } from '../../documents/documentSchema'
 import { GONE } from '../../documents/saving/refusal'
-import {
-  ANY_ROW,
-  conditionsFor,
-  findPart,
-  findRows,
-  holds,
-  isAmong,
-  keysOfParent,
-  RefusedError,
-} from './documentAccess'
-import type { Operation, RowCondition } from './documentAccess'
+import { ANY_ROW, conditionsFor, findPart, findRows, holds, isAmong, RefusedError } from './documentAccess'
+import type { Operation } from './documentAccess'
+import { keysOfParent } from './parentKeys'
+import type { Place } from './parentKeys'
 import type { Stored } from './storedRecords'
 
 export type Change = Exclude<Operation, 'load'>
@@ -28,17 +21,6 @@ export interface SentDocument extends Partial<Stored> {
   readonly columns: Columns
   /** Without one the document stands by itself, and can't be left out of the save. */
   readonly place: Place | undefined
-}
-
-/**
- * A document's place below another one, by the keys that it has from there. When a save makes order 8 of order 7, its lines are
- * stored with `{ Order: 7 }`, which is `before`, and the save writes `{ Order: 8 }`, which is `after`.
- */
-export interface Place {
-  readonly before?: RowCondition | undefined
-  readonly after?: RowCondition | undefined
-  /** Why the one above isn't saved. Then nothing below it is. */
-  readonly refusal?: RefusedError | undefined
 }
 
 /**
