@@ -1,5 +1,5 @@
-// Makes of the documents that a phone wants to save what it may save: each becomes what is stored, with those changes on top that its
-// user may make. So hooks see what they replace, and nothing comes of what else the phone says. saveVerdicts.ts decides what he may do.
+// Makes of the documents that a phone wants to save what it may save: each becomes what is stored, with those changes on top that
+// its user may make. So hooks see what they replace, and nothing comes of what else the phone says. saveVerdicts.ts decides.
 
 import { compareValues, isNull } from '../../../common/values'
 import type { Document } from '../../documents/document'

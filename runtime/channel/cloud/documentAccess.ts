@@ -1,4 +1,4 @@
-// Tells whose documents a phone or a program may load and write, and what it may call. saveVerdicts.ts decides over each one that it saves.
+// Tells whose documents a phone or a program may load and write, and what it may call.
 
 import { sameKey } from '../../../common/ids'
 import { plainText } from '../../../common/texts'
@@ -61,42 +61,34 @@ export function findRows(
   return first ? [first, ...others] : null
 }
 
+/** One for each alternative that is open to the visitor. */
+export function conditionsFor(
+  session: Session,
+  schema: DocumentSchema,
+  operation: Operation,
+  children?: RowCondition,
+): RowCondition[] {
+  const rows = rowsFor(findPart(session, schema), operation)
+  if (!rows) return []
+  if (rows === 'parent') return children ? [children] : []
+  return (isAlternatives(rows) ? rows : [rows]).flatMap((some) => conditionsOf(session, some))
+}
+
+/** What the class allows at the door by which the visitor has come. */
+export function findPart(
+  { application, isWebApi }: Session,
+  schema: DocumentSchema,
+): Omit<Rights, 'methods'> | undefined {
+  if (!schema.allowRemoteCall) return undefined
+  const part = documentsOf(application).cloudParts.get(schema.className)
+  return isWebApi ? part?.webApi : part
+}
+
 /** Whether a phone may write documents of the class at all. */
 export function mayWrite(session: Session, schema: DocumentSchema, children?: RowCondition): boolean {
   return (['insert', 'update', 'delete'] as const).some((operation) =>
     findRows(session, schema, operation, children),
   )
-}
-
-/** `by`: who may call the operation. Methods of documents are listed with the rights. */
-export function mustAllowCall(session: Session, schema: DocumentSchema, name: string, by?: Caller): void {
-  const { application, isWebApi } = session
-  const part = schema.allowRemoteCall ? documentsOf(application).cloudParts.get(schema.className) : undefined
-  if (!part) throw new RefusedError(schema, 'call')
-  // Whoever may load documents may also search them.
-  if (name === 'search' && findRows(session, schema, 'load')) return
-  const described = ownValue(part.webApi?.call, name)
-  const caller = isWebApi ? described && (by ?? described.by) : (by ?? ownValue(part.methods, name))
-  if (!isCaller(session, caller)) throw new StatusError(`${name} cannot be invoked remotely`, FORBIDDEN)
-}
-
-function ownValue<T>(record: Readonly<Record<string, T>> | undefined, name: string): T | undefined {
-  return record && Object.hasOwn(record, name) ? record[name] : undefined
-}
-
-function isCaller(session: Session, caller: Caller | undefined): boolean {
-  return caller === 'everybody' || (caller !== undefined && hasFact(session, caller))
-}
-
-/** An app may also note that somebody is no clerk, or has no shop. */
-function hasFact({ visitor }: Session, fact: Fact): boolean {
-  const value: unknown = visitor[fact]
-  return !isNothing(value) && value !== false
-}
-
-/** The name of somebody who hasn't signed in is often an empty text. */
-function isNothing(value: unknown): boolean {
-  return isNull(value) || value === '' || (Array.isArray(value) && value.length === 0)
 }
 
 export function holds(conditions: RowConditions, valueOf: (column: string) => unknown): boolean {
@@ -125,14 +117,16 @@ export function holdsInJson(
   })
 }
 
-/** What the class allows at the door by which the visitor has come. */
-export function findPart(
-  { application, isWebApi }: Session,
-  schema: DocumentSchema,
-): Omit<Rights, 'methods'> | undefined {
-  if (!schema.allowRemoteCall) return undefined
-  const part = documentsOf(application).cloudParts.get(schema.className)
-  return isWebApi ? part?.webApi : part
+/** `by`: who may call the operation. Methods of documents are listed with the rights. */
+export function mustAllowCall(session: Session, schema: DocumentSchema, name: string, by?: Caller): void {
+  const { application, isWebApi } = session
+  const part = schema.allowRemoteCall ? documentsOf(application).cloudParts.get(schema.className) : undefined
+  if (!part) throw new RefusedError(schema, 'call')
+  // Whoever may load documents may also search them.
+  if (name === 'search' && findRows(session, schema, 'load')) return
+  const described = ownValue(part.webApi?.call, name)
+  const caller = isWebApi ? described && (by ?? described.by) : (by ?? ownValue(part.methods, name))
+  if (!isCaller(session, caller)) throw new StatusError(`${name} cannot be invoked remotely`, FORBIDDEN)
 }
 
 function rowsFor(part: Omit<Rights, 'methods'> | undefined, operation: Operation): AllowedRows | undefined {
@@ -141,19 +135,6 @@ function rowsFor(part: Omit<Rights, 'methods'> | undefined, operation: Operation
 
 function isAlternatives(rows: AllowedRows): rows is readonly SomeRows[] {
   return Array.isArray(rows)
-}
-
-/** One for each alternative that is open to the visitor. */
-export function conditionsFor(
-  session: Session,
-  schema: DocumentSchema,
-  operation: Operation,
-  children?: RowCondition,
-): RowCondition[] {
-  const rows = rowsFor(findPart(session, schema), operation)
-  if (!rows) return []
-  if (rows === 'parent') return children ? [children] : []
-  return (isAlternatives(rows) ? rows : [rows]).flatMap((some) => conditionsOf(session, some))
 }
 
 function conditionsOf(session: Session, rows: SomeRows): RowCondition[] {
@@ -177,4 +158,23 @@ function ownRows({ visitor }: Session, own: OwnRows): RowCondition[] {
     },
     [ANY_ROW],
   )
+}
+
+function isCaller(session: Session, caller: Caller | undefined): boolean {
+  return caller === 'everybody' || (caller !== undefined && hasFact(session, caller))
+}
+
+/** An app may also note that somebody is no clerk, or has no shop. */
+function hasFact({ visitor }: Session, fact: Fact): boolean {
+  const value: unknown = visitor[fact]
+  return !isNothing(value) && value !== false
+}
+
+/** The name of somebody who hasn't signed in is often an empty text. */
+function isNothing(value: unknown): boolean {
+  return isNull(value) || value === '' || (Array.isArray(value) && value.length === 0)
+}
+
+function ownValue<T>(record: Readonly<Record<string, T>> | undefined, name: string): T | undefined {
+  return record && Object.hasOwn(record, name) ? record[name] : undefined
 }

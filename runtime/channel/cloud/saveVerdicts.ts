@@ -1,4 +1,4 @@
-// Decides whether a phone may save a document that it has sent. Nothing here changes the document: allowedSaves.ts does what is decided.
+// Decides whether a phone may save a document that it has sent. Nothing is changed here: allowedSaves.ts does what is decided.
 
 import { sameKey } from '../../../common/ids'
 import type { Document } from '../../documents/document'
@@ -30,24 +30,6 @@ export interface SentDocument extends Partial<Stored> {
  * - refused: the whole save fails.
  */
 export type Verdict = 'saved' | 'left alone' | 'left out' | 'refused'
-
-export function changeOf({ deleted, inserted }: Document): Change {
-  return deleted ? 'delete' : inserted ? 'insert' : 'update'
-}
-
-export function columnsOf(document: Document, change: Change): Columns {
-  const { app, schema } = document
-  // Hooks may give back what a deleted booking has cost.
-  if (change === 'delete') return []
-  const columns = findPart(app, schema)?.[change]?.columns ?? []
-  if (columns === 'all' || change === 'update') return columns
-  // Those that make a new document its user's own were checked already.
-  const own = conditionsFor(app, schema, 'insert').filter((condition) => isAmong(document, [condition]))
-  return [...columns, ...own.flatMap((condition) => [...condition.keys()])]
-}
-
-export const isWritable = (columns: Columns, name: string): boolean =>
-  columns === 'all' || columns.includes(name)
 
 /** Why its user may not save the document. */
 export function refusalOf(sent: SentDocument): RefusedError | undefined {
@@ -87,9 +69,6 @@ function refusalOfUpdate({ document, record, columns, place }: SentDocument): Re
   return undefined
 }
 
-export const keeps = ({ className }: DocumentSchema, name: string): string =>
-  `${className} keeps its ${name}: no right to update it`
-
 /** What becomes of a document that its user may not save. */
 export function verdictWithoutRight({ document, record, place }: SentDocument): Verdict {
   const { app, schema, inserted } = document
@@ -102,10 +81,33 @@ export function verdictWithoutRight({ document, record, place }: SentDocument): 
   return isAmong(record, [keysOfParent(document) ?? ANY_ROW]) ? 'left alone' : 'refused'
 }
 
+export function changeOf({ deleted, inserted }: Document): Change {
+  return deleted ? 'delete' : inserted ? 'insert' : 'update'
+}
+
+export function columnsOf(document: Document, change: Change): Columns {
+  const { app, schema } = document
+  // Hooks may give back what a deleted booking has cost.
+  if (change === 'delete') return []
+  const columns = findPart(app, schema)?.[change]?.columns ?? []
+  if (columns === 'all' || change === 'update') return columns
+  // Those that make a new document its user's own were checked already.
+  const own = conditionsFor(app, schema, 'insert').filter((condition) => isAmong(document, [condition]))
+  return [...columns, ...own.flatMap((condition) => [...condition.keys()])]
+}
+
+export function isWritable(columns: Columns, name: string): boolean {
+  return columns === 'all' || columns.includes(name)
+}
+
 export function isChanged({ schema, originalValues, inserted, deleted }: Document): boolean {
   return (
     inserted ||
     deleted ||
     schema.properties.some(({ name, dmCode }) => dmCode !== undefined && originalValues?.has(name))
   )
+}
+
+export function keeps({ className }: DocumentSchema, name: string): string {
+  return `${className} keeps its ${name}: no right to update it`
 }
