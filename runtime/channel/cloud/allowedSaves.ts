@@ -9,7 +9,6 @@ import { withDescendants } from '../../documents/tree/childCollections'
 import { StatusError } from '../../errors/statusError'
 import { ANY_ROW, conditionsFor, findPart, isAmong } from './documentAccess'
 import { keysOfParent, placeBelow } from './parentKeys'
-import type { Place } from './parentKeys'
 import {
   changeOf,
   columnsOf,
@@ -19,7 +18,7 @@ import {
   refusalOf,
   verdictWithoutRight,
 } from './saveVerdicts'
-import type { Columns, SentDocument } from './saveVerdicts'
+import type { Columns, SentDocument, SentPlace } from './saveVerdicts'
 import { readStored } from './storedRecords'
 import type { StoredRecords } from './storedRecords'
 
@@ -45,7 +44,11 @@ export function readRecords(documents: readonly Document[]): Promise<StoredRecor
  * Makes of the document, and of everything below it, what the phone may save. Fails when it may not save them. Unchanged documents
  * are checked too, because a save also runs their hooks. `stored`: what is stored of all these.
  */
-export async function limitToRights(document: Document, stored: StoredRecords, place?: Place): Promise<void> {
+export async function limitToRights(
+  document: Document,
+  stored: StoredRecords,
+  place?: SentPlace,
+): Promise<void> {
   const { schema, inserted, intProps } = document
   const change = changeOf(document)
   const sent = { document, change, columns: columnsOf(document, change), place, ...stored.get(document) }

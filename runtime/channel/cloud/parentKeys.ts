@@ -2,7 +2,7 @@
 
 import type { Document } from '../../documents/document'
 import type { CollDefinition } from '../../documents/documentSchema'
-import type { RefusedError, RowCondition } from './documentAccess'
+import type { RowCondition } from './documentAccess'
 
 /**
  * A document's place below another one, by the keys that it has from there. When a save makes order 8 of order 7, its lines are
@@ -11,8 +11,6 @@ import type { RefusedError, RowCondition } from './documentAccess'
 export interface Place {
   readonly before?: RowCondition | undefined
   readonly after?: RowCondition | undefined
-  /** Why the one above isn't saved. Then nothing below it is. */
-  readonly refusal?: RefusedError | undefined
 }
 
 /** The place of each document in a list that is saved. */

@@ -20,7 +20,12 @@ export interface SentDocument extends Partial<Stored> {
   readonly change: Change
   readonly columns: Columns
   /** Without one the document stands by itself, and can't be left out of the save. */
-  readonly place: Place | undefined
+  readonly place: SentPlace | undefined
+}
+
+export interface SentPlace extends Place {
+  /** Why the document above isn't saved. Then nothing below it is. */
+  readonly refusal?: RefusedError | undefined
 }
 
 /**
