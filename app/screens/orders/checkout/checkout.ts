@@ -31,7 +31,9 @@ import { design } from './design'
 import { Extras } from './extras'
 import { forgetSending, IN_CORSO, NON_PARTITO } from './lastOrder'
 import { CAMBIATO, Quantities } from './quantities'
-import { beginSending, leaveCheckout, sendOrder } from './sending'
+import { beginSending } from './placeOrder'
+import { leaveCheckout, sendOrder, sendWithCard } from './sending'
+import type { Ending } from './sending'
 
 const ELIMINARE = { t: 'Eliminare dal carrello il prodotto <b>@nome</b>?' }
 const SVUOTATO = { t: 'Hai svuotato il carrello' }
@@ -122,10 +124,11 @@ export class Carrello extends screenOf('Carrello', design) {
     const { app } = this
     beginSending(app)
     const isUpToDate = await whileLeaving(app, IN_CORSO, () => this.refresh().then(() => true))
-    if (isUpToDate && app.carrello?.length) return this.send(card)
+    // He hears the rest here.
     forgetSending(app)
-    if (isUpToDate) await this.leaveEmpty()
-    else await showMessage(app, NON_PARTITO)
+    if (!isUpToDate) return showMessage(app, NON_PARTITO)
+    if (!app.carrello?.length) return this.leaveEmpty()
+    await this.goOnAfter(await sendWithCard(app, this.page.stripeHandler, card))
   }
 
   /** The customer may have chosen another language since he made his choices, or has signed in and reads his own. */
@@ -193,8 +196,7 @@ export class Carrello extends screenOf('Carrello', design) {
     return esito
   }
 
-  /** Sends the order. If it is refused, the screen shows the cart as the cloud now has it. */
-  private async send(carta?: string): Promise<void> {
+  private async send(): Promise<void> {
     const { app } = this
     // The day of a reservation isn't shown, so the customer couldn't change it.
     if (isReservation(app)) this.leavePastDay()
@@ -202,12 +204,14 @@ export class Carrello extends screenOf('Carrello', design) {
     const { DoNegozio, SubTotale } = app.doDatiOrdine!
     // A lost connection may have kept them back when the screen opened.
     if (!DoNegozio || !SubTotale) await this.refresh()
-    const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
-    // Once he comes back from the screen to which he was led, the cart is filled anyway.
-    const top = Main.of(app)?.stack.top
-    if (isOver || (top && top !== this)) return
+    await this.goOnAfter(await sendOrder(app, this.page.stripeHandler))
+  }
+
+  /** Whoever stays sees the cart as the cloud now has it, and is led to what his order lacks. */
+  private async goOnAfter(ending: Ending): Promise<void> {
+    if (ending !== 'stays' || !this.isOpen) return
     await this.refresh()
-    if (!app.carrello?.length) return this.leaveEmpty()
+    if (!this.app.carrello?.length) return this.leaveEmpty()
     // The chosen one may be gone, or its points.
     await this.showRewards()
     this.leadToGap()

@@ -13,7 +13,7 @@ import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
 import { distanceBetween, FUORI_ZONA_APP, FUORI_ZONA_NEGOZIO, isInZone } from '../../../data/shops/zones'
 import { showMessage } from '../../shared/messages'
 import { showPlaced } from './lastOrder'
-import { placeOrder } from './sending'
+import { placeOrder } from './placeOrder'
 
 const INVIATO = {
   t: 'Il tuo ordine è stato inviato con successo.<br><br>A breve riceverai una mail o una telefonata di conferma.',

@@ -32,7 +32,7 @@ import { Appl } from '../../../data/tenants/appl'
 import { Main } from '../../navigation/main'
 import { Carrello } from './checkout'
 import { showPlaced, tellOfLastOrder } from './lastOrder'
-import { placeOrder } from './sending'
+import { placeOrder } from './placeOrder'
 
 type Extra = Carrello['page']['content']['Extra']
 

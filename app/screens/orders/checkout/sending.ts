@@ -1,36 +1,25 @@
-// Sends the order, and repeats that until the outcome is known.
+// Asks a customer all that his order needs, and sends it. He is asked one thing after the other.
 
 import type { TranslatableText } from '../../../../common/texts'
-import { generateUID36, sameKey } from '../../../../common/ids'
 import { inBackground, translatorOf } from '../../../../runtime'
 import type { Session, StripeHandler } from '../../../../runtime'
 import { deleteCarrello, isReservation, loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
 import { hasOldPage, loadNewPage } from '../../../session/newVersion'
-import { untilAnswered } from '../../../session/untilDone'
 import { Utente } from '../../../data/accounts/utente'
-import { ALTRA_CARTA, missingInProfile, verificaDati } from '../../../data/orders/checkout/checkoutChecks'
-import { Ordine } from '../../../data/orders/ordine'
-import type { OrderRequest, OrderAnswer } from '../../../data/orders/checkout/orderRequest'
+import { missingInProfile, verificaDati } from '../../../data/orders/checkout/checkoutChecks'
 import { findClosedShop } from '../../../data/shops/chiusuraNegozio'
 import type { Negozio } from '../../../data/shops/negozio'
 import { checkDestination } from '../../../data/shops/zones'
-import { refusal } from '../../../library/esitoFx'
 import { toCents } from '../../../library/money'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { Main } from '../../navigation/main'
 import type { OptionsOf, ScreenName } from '../../navigation/screens'
 import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
-import { whileAsking, whileLeaving, whileSaving } from '../../shared/waits'
+import { whileAsking } from '../../shared/waits'
 import { euro } from '../parts'
-import {
-  forgetSending,
-  IN_CORSO,
-  NON_PARTITO,
-  rememberSending,
-  showPlaced,
-  tellOfLastOrder,
-} from './lastOrder'
+import { IN_CORSO, showPlaced, tellOfLastOrder } from './lastOrder'
+import { placeOrder } from './placeOrder'
 
 const CONFERMI_ORDINE = { t: "Confermi l'invio dell'ordine?" }
 const CONFERMI_PRENOTAZIONE = { t: 'Confermi la richiesta di prenotazione?' }
@@ -38,17 +27,6 @@ const TOTALE = { t: 'Totale' }
 const SENZA_RISPOSTA = {
   t: "Nessuna risposta dal server: l'ordine potrebbe essere partito. Controlla nei tuoi ordini.",
 }
-
-/** The card service's own sentence gives advice, too, which would stand there twice. */
-const UNCONFIRMED = 'payment_intent_authentication_failure'
-const NON_CONFERMATO = { t: 'La tua banca non ha confermato il pagamento.' }
-/** The card service can't be reached from the phone. */
-const UNHEARD = 'api_connection_error'
-/** So often the bank may ask while the network loses its answers. */
-const MOST_QUESTIONS = 5
-/** Milliseconds until the cloud is asked what the bank knows. */
-const PAUSE = 500
-
 const CARTA_USATA = {
   t: 'Vuoi pagare con la carta di credito (****-@last4) che hai usato per il tuo ultimo ordine?',
 }
@@ -60,125 +38,41 @@ const ANNULLA = { t: 'Annulla' }
 const SVUOTA = { t: 'Svuota il carrello' }
 const CONFERMA = { t: 'Conferma' }
 
-/**
- * `carta`: a card that the customer has just entered for this order. False when the checkout has to show the cart as the
- * cloud now has it. True when the order was placed or nothing is left in the cart, and also when the cloud can't be
- * reached: he has read that, and later learns what has become of the order.
- */
-export async function sendOrder(session: Session, handler: StripeHandler, carta?: string): Promise<boolean> {
-  const problem = missing(session)
-  if (problem) return refuse(session, problem)
+/** How an attempt to order ends. */
+export type Ending =
+  /** The customer has read why, or has said no. The checkout has to show the cart as the cloud now has it. */
+  | 'stays'
+  /** He was led to another screen, and comes back from there. */
+  | 'led'
+  /** The order is placed, or his cart is empty. Or there was no answer: he has read that, and later hears the outcome. */
+  | 'over'
+
+/** Asks one thing after the other. The first one that keeps the order back ends the attempt. */
+export async function sendOrder(session: Session, handler: StripeHandler): Promise<Ending> {
+  const dati = session.doDatiOrdine!
+  const missing = missingChoice(session)
+  if (missing) return refuse(session, missing)
   if (!session.utente?.Codice) return lead(session, 'Login', { fromCarrello: true })
-  const lacking = missingInProfile(session.doDatiOrdine!, session.cliente, translatorOf(session))
+  const lacking = missingInProfile(dati, session.cliente, translatorOf(session))
   if (lacking) {
     await showMessage(session, lacking)
     return lead(session, 'MieiDatiCli')
   }
-  const check = (): Promise<[string, Negozio | undefined]> =>
-    Promise.all([refusalOfPlace(session), findClosedShop(session, [...session.carrello!][0]!.IDNegozio)])
-  // Whoever has entered his card has read that his order leaves now. So a short gap in the network ends nothing.
-  const found = await (carta === undefined
-    ? whileAsking(session, IN_CORSO, check)
-    : whileLeaving(session, IN_CORSO, check))
-  // The customer hears the rest here.
-  if (carta !== undefined) forgetSending(session)
-  if (!found) {
-    await showMessage(session, NON_PARTITO)
-    return true
-  }
-  const [refusal, closed] = found
-  session.isSending = true
-  if (closed) return leaveShop(session)
+  const [refusal, closed] = await whileAsking(session, IN_CORSO, () =>
+    Promise.all([refusalOfPlace(session), findClosedShop(session, [...session.carrello!][0]!.IDNegozio)]),
+  )
+  if (closed) return whileSending(session, () => leaveShop(session))
   if (refusal) return refuse(session, refusal)
-  const dati = session.doDatiOrdine!
-  const { Carta, Totale } = dati
-  // While he entered his card, the price may have changed.
-  const isConfirmed = carta !== undefined && Totale === dati.TotaleConfermato
-  if (!isConfirmed && !(await showConfirmMessage(session, questionOf(session)))) return false
-  dati.TotaleConfermato = Totale
-  const card = Carta && Totale ? (carta ?? (await cardInUse(session))) : ''
-  if (card === undefined) return false
-  if (typeof card === 'object') return lead(session, card.screen)
-  return tellOutcome(session, await placeOrder(session, handler, card))
+  if (!(await confirmTotal(session))) return 'stays'
+  return dati.Carta && dati.Totale ? askForCard(session, handler) : place(session, handler, '')
 }
 
-/** Without an answer, nobody knows yet whether the order was placed. The result is that of `sendOrder`. */
-async function tellOutcome(session: Session, answer: OrderAnswer | undefined): Promise<boolean> {
-  if (answer?.EsitoBool) {
-    await showPlaced(session, answer.Codice!)
-    return true
-  }
-  if (answer) {
-    if (answer.vuoto) {
-      await whileWaiting(session, IN_CORSO, () => loadCart(session))
-      await leaveCheckout(session, answer.Testo)
-      return true
-    }
-    if (answer.scelta) session.doDatiOrdine!.leave(answer.scelta)
-    return refuse(session, answer.Testo)
-  }
-  if (hasOldPage(session)) {
-    // The cloud may not understand what the old page sends. The new one tells what has become of the order.
-    loadNewPage(session)
-    return false
-  }
-  session.isSending = false
-  session.dttobj.addException('', new Error(SENZA_RISPOSTA.t))
-  await showMessage(session, SENZA_RISPOSTA)
-  // Only now, or he would read the certain news first and find this guess below it.
-  inBackground(session, () => tellOfLastOrder(session))
-  return true
-}
-
-/** From now on the customer hears what becomes of his order, also when the page is loaded again. */
-export function beginSending(session: Session): OrderRequest {
-  const request = requestOf(session)
-  rememberSending(session, request.Codice)
-  return request
-}
-
-/** `carta`: empty when the customer doesn't pay by card. Nothing when the cloud doesn't answer in time. */
-export async function placeOrder(
-  session: Session,
-  handler: StripeHandler,
-  carta: string,
-): Promise<OrderAnswer | undefined> {
-  const translate = translatorOf(session)
-  const request = { ...beginSending(session), carta }
-  const send = (): Promise<OrderAnswer | undefined> =>
-    whileWaiting(session, IN_CORSO, () => untilAnswered(session, () => Ordine.inviaOrdine(session, request)))
-  let answer = await send()
-  // When the order can't be stored at once, its money is let go. Then the bank asks anew.
-  for (let questions = 1; answer?.clientSecret; questions++) {
-    const { clientSecret } = answer
-    const { error } = await whileSaving(session, IN_CORSO, () => handler.handleCardPayment(clientSecret))
-    // The customer may have agreed, and the network has lost that. The cloud finds out.
-    const isUnheard = error?.type === UNHEARD && questions < MOST_QUESTIONS
-    if (isUnheard) await session.sleep(PAUSE)
-    const reason = error?.code === UNCONFIRMED ? translate(NON_CONFERMATO) : error?.message
-    answer = error && !isUnheard ? refusal(reason + translate(ALTRA_CARTA)) : await send()
-  }
-  if (answer && !answer.EsitoBool) forgetSending(session)
-  return answer
-}
-
-/** Names the price, because the sums may be out of sight. */
-function questionOf(session: Session): string {
-  const translate = translatorOf(session)
-  if (isReservation(session)) return translate(CONFERMI_PRENOTAZIONE)
-  const { Totale } = session.doDatiOrdine!
-  return `${translate(CONFERMI_ORDINE)}<br><b>${translate(TOTALE)}: ${euro(Totale)}</b>`
-}
-
-async function refuse(session: Session, text: TranslatableText | string): Promise<false> {
-  await showMessage(session, text)
-  return false
-}
-
-/** Leads the customer to another screen. The order waits until he returns. */
-function lead<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): false {
-  Main.push(session, name, ...options)
-  return false
+/** For a card that the customer has just entered or chosen. Before that he was asked the rest, which the cloud checks again. */
+export async function sendWithCard(session: Session, handler: StripeHandler, card: string): Promise<Ending> {
+  const { Totale, TotaleConfermato } = session.doDatiOrdine!
+  // The price may have changed meanwhile.
+  if (Totale !== TotaleConfermato && !(await confirmTotal(session))) return 'stays'
+  return place(session, handler, card)
 }
 
 /** For a cart with nothing left in it. */
@@ -188,17 +82,8 @@ export async function leaveCheckout(session: Session, reason: TranslatableText |
   Main.leave(session, 'Carrello')
 }
 
-/** A cart at a closed shop would keep the customer from ordering elsewhere. */
-async function leaveShop(session: Session): Promise<boolean> {
-  if (!(await showConfirmMessage(session, NEGOZIO_CHIUSO, [ANNULLA, SVUOTA]))) return false
-  if (!(await whileWaiting(session, ATTENDI, () => deleteCarrello(session))))
-    throw new Error('The cart could not be emptied')
-  Main.openFirst(session)
-  return true
-}
-
 /** The first thing that is missing. Empty when the order is complete. */
-function missing(session: Session): string {
+function missingChoice(session: Session): string {
   const { scelte, SubTotale, TipoConsegna, DoNegozio } = session.doDatiOrdine!
   const { Testo } = verificaDati(
     {
@@ -228,42 +113,90 @@ async function refusalOfPlace(session: Session): Promise<string> {
   return checkDestination(scelte, territory, [...shopZones], translatorOf(session)).Testo
 }
 
-/**
- * The card to pay with. The customer confirms his last one, or chooses another on a further screen. Nothing when the
- * card service doesn't answer.
- */
-async function cardInUse(
-  session: Session,
-): Promise<string | { readonly screen: 'CartaDiCredito' | 'BckCarteDiCredito' } | undefined> {
-  // Nothing has left yet, so the phone's button still leads back.
-  session.isSending = false
-  const { EsitoBool, Testo, carte } = await whileAsking(session, IN_CORSO, () => Utente.carteSalvate(session))
-  session.isSending = true
-  if (!EsitoBool) {
-    await showMessage(session, Testo)
-    return undefined
-  }
-  const known = carte.find(({ inUso }) => inUso)
-  const question = translatorOf(session)(CARTA_USATA, { last4: known?.card.last4 })
-  if (known && (await showConfirmMessage(session, question, [CARTA_NUOVA, CONFERMA]))) return known.id
-  return { screen: carte.length > 1 ? 'BckCarteDiCredito' : 'CartaDiCredito' }
+/** A cart at a closed shop would keep the customer from ordering elsewhere. */
+async function leaveShop(session: Session): Promise<Ending> {
+  if (!(await showConfirmMessage(session, NEGOZIO_CHIUSO, [ANNULLA, SVUOTA]))) return 'stays'
+  if (!(await whileWaiting(session, ATTENDI, () => deleteCarrello(session))))
+    throw new Error('The cart could not be emptied')
+  Main.openFirst(session)
+  return 'over'
 }
 
-/**
- * The key stays the same until the order is placed, even if the customer changes the order meanwhile. Then the next try
- * uses the money that is already reserved. Another tab may have placed the order: its lines are gone from the cart, and
- * what is there now is the next order.
- */
-function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): OrderRequest {
-  const dati = doDatiOrdine!
-  const righe = Array.from(carrello!, ({ Codice, Quantita }) => ({ Codice: Codice!, Quantita: Quantita! }))
-  if (!righe.some(({ Codice }) => sameKey(Codice, dati.RigaOrdine)))
-    Object.assign(dati, { CodiceOrdine: generateUID36(), RigaOrdine: righe[0]?.Codice })
-  return {
-    Codice: dati.CodiceOrdine!,
-    scelte: dati.scelte,
-    righe,
-    Totale: dati.Totale ?? 0,
-    VersioneApp: norbexParameters?.Version ?? '',
+/** Names the price, because the sums may be out of sight. */
+async function confirmTotal(session: Session): Promise<boolean> {
+  const translate = translatorOf(session)
+  const dati = session.doDatiOrdine!
+  const { Totale } = dati
+  const question = isReservation(session)
+    ? translate(CONFERMI_PRENOTAZIONE)
+    : `${translate(CONFERMI_ORDINE)}<br><b>${translate(TOTALE)}: ${euro(Totale)}</b>`
+  const isConfirmed = await whileSending(session, () => showConfirmMessage(session, question))
+  if (isConfirmed) dati.TotaleConfermato = Totale
+  return isConfirmed
+}
+
+/** The customer confirms his last card, or chooses another one on a further screen. */
+async function askForCard(session: Session, handler: StripeHandler): Promise<Ending> {
+  const { EsitoBool, Testo, carte } = await whileAsking(session, IN_CORSO, () => Utente.carteSalvate(session))
+  if (!EsitoBool) return refuse(session, Testo)
+  const known = carte.find(({ inUso }) => inUso)
+  const question = translatorOf(session)(CARTA_USATA, { last4: known?.card.last4 })
+  const usesKnown =
+    known &&
+    (await whileSending(session, () => showConfirmMessage(session, question, [CARTA_NUOVA, CONFERMA])))
+  if (usesKnown) return place(session, handler, known.id)
+  return lead(session, carte.length > 1 ? 'BckCarteDiCredito' : 'CartaDiCredito')
+}
+
+/** Sends the order, and tells the customer what has become of it. */
+function place(session: Session, handler: StripeHandler, card: string): Promise<Ending> {
+  return whileSending(session, async () => {
+    const answer = await placeOrder(session, handler, card)
+    if (!answer) return tellUnanswered(session)
+    if (answer.EsitoBool) {
+      await showPlaced(session, answer.Codice!)
+      return 'over'
+    }
+    if (answer.vuoto) {
+      await whileWaiting(session, IN_CORSO, () => loadCart(session))
+      await leaveCheckout(session, answer.Testo)
+      return 'over'
+    }
+    if (answer.scelta) session.doDatiOrdine!.leave(answer.scelta)
+    return refuse(session, answer.Testo)
+  })
+}
+
+/** Nobody knows yet whether the order was placed. */
+async function tellUnanswered(session: Session): Promise<Ending> {
+  if (hasOldPage(session)) {
+    // The cloud may not understand what the old page sends. The new one tells what has become of the order.
+    loadNewPage(session)
+    return 'over'
   }
+  session.dttobj.addException('', new Error(SENZA_RISPOSTA.t))
+  await showMessage(session, SENZA_RISPOSTA)
+  // Only now, or he would read the certain news first and find this guess below it.
+  inBackground(session, () => tellOfLastOrder(session))
+  return 'over'
+}
+
+/** Meanwhile the customer can't go back, and hears nothing of an order that he has sent before. */
+async function whileSending<T>(session: Session, work: () => Promise<T>): Promise<T> {
+  session.isSending = true
+  try {
+    return await work()
+  } finally {
+    session.isSending = false
+  }
+}
+
+async function refuse(session: Session, text: string): Promise<Ending> {
+  await showMessage(session, text)
+  return 'stays'
+}
+
+function lead<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): Ending {
+  Main.push(session, name, ...options)
+  return 'led'
 }
