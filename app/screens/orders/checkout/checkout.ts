@@ -2,6 +2,7 @@
 
 import { sameKey } from '../../../../common/ids'
 import { htmlEscape } from '../../../../common/texts'
+import type { TranslatableText } from '../../../../common/texts'
 import { Collection, inBackground, InterruptedError, screenOf, translatorOf } from '../../../../runtime'
 import type { View } from '../../../../runtime'
 import { formatData, inTown, ISO_DAY, startOfDay } from '../../../library/dates'
@@ -18,22 +19,20 @@ import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { describeBand, VFasceOrarie } from '../../../data/shops/fasciaOraria'
 import { Negozio } from '../../../data/shops/negozio'
 import { isReservation, loadCart } from '../../../session/cart'
+import { newCheckout } from '../../../session/checkout'
 import { noteStep } from '../../../session/diary'
 import { Main } from '../../navigation/main'
 import { Actions } from '../../shared/actions'
 import { ATTENDI, showConfirmMessage, showMessage } from '../../shared/messages'
-import { SHORT, whileAsking, whileLeaving, whileLoading, whileSaving } from '../../shared/waits'
+import { SHORT, whileAsking, whileLoading, whileSaving } from '../../shared/waits'
 import { euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
 import { offerChoices } from './choices'
 import { design } from './design'
 import { Extras } from './extras'
-import { forgetSending, IN_CORSO, NON_PARTITO } from './lastOrder'
 import { CAMBIATO, Quantities } from './quantities'
-import { beginSending } from './placeOrder'
-import { leaveCheckout, sendOrder, sendWithCard } from './sending'
-import type { Ending } from './sending'
+import { sendOrder, sendWithCard } from './sending'
 
 const ELIMINARE = { t: 'Eliminare dal carrello il prodotto <b>@nome</b>?' }
 const SVUOTATO = { t: 'Hai svuotato il carrello' }
@@ -47,7 +46,7 @@ export class Carrello extends screenOf('Carrello', design) {
   declare righe: Collection<Riga>
   private readonly actions = new Actions(this.app)
   private readonly quantities = new Quantities(this, this.actions)
-  private extras!: Extras
+  extras!: Extras
   /** The customer has seen what was in the cart. */
   private wasFilled = false
 
@@ -70,7 +69,7 @@ export class Carrello extends screenOf('Carrello', design) {
       actions: this.actions,
       refresh: () => this.refresh(),
     })
-    this.page.footer.container.btnInviaOrdine.onClick = () => this.change(() => this.send())
+    this.page.footer.container.btnInviaOrdine.onClick = () => this.change(() => sendOrder(this))
     this.page.stripeHandler.apiKey = publishableKey(this.app)
   }
 
@@ -111,24 +110,9 @@ export class Carrello extends screenOf('Carrello', design) {
   override async onBack(_sender: View, info: unknown): Promise<void> {
     noteStep(this.app, 'Carrello - onBack()', info)
     const { paymentMethodId, objIndirizzo } = info as Partial<NewCard & ChosenAddress>
-    if (paymentMethodId) return this.actions.goOn(() => this.payWith(paymentMethodId))
+    if (paymentMethodId) return this.actions.goOn(() => sendWithCard(this, paymentMethodId))
     if (objIndirizzo) takeAddress(this.app.doDatiOrdine!, objIndirizzo)
     await this.fill()
-  }
-
-  /**
-   * The customer has read that his order leaves now, and may put his phone away. So a short gap in the network ends nothing.
-   * When he goes back instead, the order stays in his cart.
-   */
-  private async payWith(card: string): Promise<void> {
-    const { app } = this
-    beginSending(app)
-    const isUpToDate = await whileLeaving(app, IN_CORSO, () => this.refresh().then(() => true))
-    // He hears the rest here.
-    forgetSending(app)
-    if (!isUpToDate) return showMessage(app, NON_PARTITO)
-    if (!app.carrello?.length) return this.leaveEmpty()
-    await this.goOnAfter(await sendWithCard(app, this.page.stripeHandler, card))
   }
 
   /** The customer may have chosen another language since he made his choices, or has signed in and reads his own. */
@@ -164,7 +148,7 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   /** Rewards depend on the kind of delivery, so they are offered once that is chosen. */
-  private async showRewards(): Promise<void> {
+  async showRewards(): Promise<void> {
     if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showRewards()
   }
 
@@ -196,34 +180,18 @@ export class Carrello extends screenOf('Carrello', design) {
     return esito
   }
 
-  private async send(): Promise<void> {
-    const { app } = this
-    // The day of a reservation isn't shown, so the customer couldn't change it.
-    if (isReservation(app)) this.leavePastDay()
-    if (!(await this.extras.useTypedCoupon())) return
-    const { DoNegozio, SubTotale } = app.doDatiOrdine!
-    // A lost connection may have kept them back when the screen opened.
-    if (!DoNegozio || !SubTotale) await this.refresh()
-    await this.goOnAfter(await sendOrder(app, this.page.stripeHandler))
-  }
-
-  /** Whoever stays sees the cart as the cloud now has it, and is led to what his order lacks. */
-  private async goOnAfter(ending: Ending): Promise<void> {
-    if (ending !== 'stays' || !this.isOpen) return
-    await this.refresh()
-    if (!this.app.carrello?.length) return this.leaveEmpty()
-    // The chosen one may be gone, or its points.
-    await this.showRewards()
-    this.leadToGap()
-  }
-
-  /** Another phone of the customer has ordered what was in the cart, or has emptied it. */
-  private leaveEmpty(): Promise<void> {
-    return leaveCheckout(this.app, this.wasFilled ? CAMBIATO : VUOTO)
+  /**
+   * For a cart with nothing left in it. `reason`: missing when another phone of the customer has ordered what was there, or has
+   * emptied it.
+   */
+  async leaveEmpty(reason: TranslatableText | string = this.wasFilled ? CAMBIATO : VUOTO): Promise<void> {
+    newCheckout(this.app)
+    await showMessage(this.app, reason)
+    Main.leave(this.app, 'Carrello')
   }
 
   /** What the customer hasn't chosen or typed yet may be out of sight. The order is that of the messages about it. */
-  private leadToGap(): void {
+  leadToGap(): void {
     if (isReservation(this.app)) return
     const { IDNegozioTipoConsegna, Latitudine, IDFasciaOraria, IDMetodoPagamento } = this.app.doDatiOrdine!
     const { TipoConsegna, Indirizzo, FasciaOraria, MetodoPagamento } = this.page.content.Consegna.lstConsegna
@@ -315,7 +283,7 @@ export class Carrello extends screenOf('Carrello', design) {
       await this.recalculate()
       return answer
     })
-    if (!this.app.carrello?.length) return leaveCheckout(this.app, SVUOTATO)
+    if (!this.app.carrello?.length) return this.leaveEmpty(SVUOTATO)
     if (!isStored) throw riga.saveError()
   }
 

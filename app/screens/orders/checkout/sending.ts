@@ -1,10 +1,8 @@
 // Asks a customer all that his order needs, and sends it. He is asked one thing after the other.
 
-import type { TranslatableText } from '../../../../common/texts'
 import { inBackground, translatorOf } from '../../../../runtime'
-import type { Session, StripeHandler } from '../../../../runtime'
+import type { Session } from '../../../../runtime'
 import { deleteCarrello, isReservation, loadCart } from '../../../session/cart'
-import { newCheckout } from '../../../session/checkout'
 import { hasOldPage, loadNewPage } from '../../../session/newVersion'
 import { Utente } from '../../../data/accounts/utente'
 import { missingInProfile, verificaDati } from '../../../data/orders/checkout/checkoutChecks'
@@ -16,10 +14,11 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 import { Main } from '../../navigation/main'
 import type { OptionsOf, ScreenName } from '../../navigation/screens'
 import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
-import { whileAsking } from '../../shared/waits'
+import { whileAsking, whileLeaving } from '../../shared/waits'
 import { euro } from '../parts'
-import { IN_CORSO, showPlaced, tellOfLastOrder } from './lastOrder'
-import { placeOrder } from './placeOrder'
+import type { Carrello } from './checkout'
+import { forgetSending, IN_CORSO, NON_PARTITO, showPlaced, tellOfLastOrder } from './lastOrder'
+import { beginSending, placeOrder } from './placeOrder'
 
 const CONFERMI_ORDINE = { t: "Confermi l'invio dell'ordine?" }
 const CONFERMI_PRENOTAZIONE = { t: 'Confermi la richiesta di prenotazione?' }
@@ -39,7 +38,7 @@ const SVUOTA = { t: 'Svuota il carrello' }
 const CONFERMA = { t: 'Conferma' }
 
 /** How an attempt to order ends. */
-export type Ending =
+type Ending =
   /** The customer has read why, or has said no. The checkout has to show the cart as the cloud now has it. */
   | 'stays'
   /** He was led to another screen, and comes back from there. */
@@ -47,39 +46,65 @@ export type Ending =
   /** The order is placed, or his cart is empty. Or there was no answer: he has read that, and later hears the outcome. */
   | 'over'
 
-/** Asks one thing after the other. The first one that keeps the order back ends the attempt. */
-export async function sendOrder(session: Session, handler: StripeHandler): Promise<Ending> {
-  const dati = session.doDatiOrdine!
-  const missing = missingChoice(session)
-  if (missing) return refuse(session, missing)
-  if (!session.utente?.Codice) return lead(session, 'Login', { fromCarrello: true })
-  const lacking = missingInProfile(dati, session.cliente, translatorOf(session))
+/** For a tap on "Invia ordine". */
+export async function sendOrder(checkout: Carrello): Promise<void> {
+  const { app, extras } = checkout
+  // The day of a reservation isn't shown, so the customer couldn't change it.
+  if (isReservation(app)) checkout.leavePastDay()
+  if (!(await extras.useTypedCoupon())) return
+  const { DoNegozio, SubTotale } = app.doDatiOrdine!
+  // A lost connection may have kept them back when the screen opened.
+  if (!DoNegozio || !SubTotale) await checkout.refresh()
+  await finish(checkout, await askForAll(checkout))
+}
+
+/**
+ * For a card that the customer has just entered or chosen. Before that he was asked the rest, which the cloud checks again.
+ * He has read that his order leaves now, and may put his phone away. So a short gap in the network ends nothing. When he goes
+ * back instead, the order stays in his cart.
+ */
+export async function sendWithCard(checkout: Carrello, card: string): Promise<void> {
+  const { app } = checkout
+  beginSending(app)
+  const isUpToDate = await whileLeaving(app, IN_CORSO, () => checkout.refresh().then(() => true))
+  // He hears the rest here.
+  forgetSending(app)
+  if (!isUpToDate) return showMessage(app, NON_PARTITO)
+  if (!app.carrello?.length) return checkout.leaveEmpty()
+  const { Totale, TotaleConfermato } = app.doDatiOrdine!
+  const isConfirmed = Totale === TotaleConfermato || (await confirmTotal(app))
+  await finish(checkout, isConfirmed ? await place(checkout, card) : 'stays')
+}
+
+/** Whoever stays sees the cart as the cloud now has it, and is led to what his order lacks. */
+async function finish(checkout: Carrello, ending: Ending): Promise<void> {
+  if (ending !== 'stays' || !checkout.isOpen) return
+  await checkout.refresh()
+  if (!checkout.app.carrello?.length) return checkout.leaveEmpty()
+  // The chosen one may be gone, or its points.
+  await checkout.showRewards()
+  checkout.leadToGap()
+}
+
+/** One question after the other. The first one that keeps the order back ends the attempt. */
+async function askForAll(checkout: Carrello): Promise<Ending> {
+  const { app } = checkout
+  const dati = app.doDatiOrdine!
+  const missing = missingChoice(app)
+  if (missing) return refuse(app, missing)
+  if (!app.utente?.Codice) return lead(app, 'Login', { fromCarrello: true })
+  const lacking = missingInProfile(dati, app.cliente, translatorOf(app))
   if (lacking) {
-    await showMessage(session, lacking)
-    return lead(session, 'MieiDatiCli')
+    await showMessage(app, lacking)
+    return lead(app, 'MieiDatiCli')
   }
-  const [refusal, closed] = await whileAsking(session, IN_CORSO, () =>
-    Promise.all([refusalOfPlace(session), findClosedShop(session, [...session.carrello!][0]!.IDNegozio)]),
+  const [refusal, closed] = await whileAsking(app, IN_CORSO, () =>
+    Promise.all([refusalOfPlace(app), findClosedShop(app, checkout.shop)]),
   )
-  if (closed) return whileSending(session, () => leaveShop(session))
-  if (refusal) return refuse(session, refusal)
-  if (!(await confirmTotal(session))) return 'stays'
-  return dati.Carta && dati.Totale ? askForCard(session, handler) : place(session, handler, '')
-}
-
-/** For a card that the customer has just entered or chosen. Before that he was asked the rest, which the cloud checks again. */
-export async function sendWithCard(session: Session, handler: StripeHandler, card: string): Promise<Ending> {
-  const { Totale, TotaleConfermato } = session.doDatiOrdine!
-  // The price may have changed meanwhile.
-  if (Totale !== TotaleConfermato && !(await confirmTotal(session))) return 'stays'
-  return place(session, handler, card)
-}
-
-/** For a cart with nothing left in it. */
-export async function leaveCheckout(session: Session, reason: TranslatableText | string): Promise<void> {
-  newCheckout(session)
-  await showMessage(session, reason)
-  Main.leave(session, 'Carrello')
+  if (closed) return whileSending(app, () => leaveShop(app))
+  if (refusal) return refuse(app, refusal)
+  if (!(await confirmTotal(app))) return 'stays'
+  return dati.Carta && dati.Totale ? askForCard(checkout) : place(checkout, '')
 }
 
 /** The first thing that is missing. Empty when the order is complete. */
@@ -136,34 +161,35 @@ async function confirmTotal(session: Session): Promise<boolean> {
 }
 
 /** The customer confirms his last card, or chooses another one on a further screen. */
-async function askForCard(session: Session, handler: StripeHandler): Promise<Ending> {
-  const { EsitoBool, Testo, carte } = await whileAsking(session, IN_CORSO, () => Utente.carteSalvate(session))
-  if (!EsitoBool) return refuse(session, Testo)
+async function askForCard(checkout: Carrello): Promise<Ending> {
+  const { app } = checkout
+  const { EsitoBool, Testo, carte } = await whileAsking(app, IN_CORSO, () => Utente.carteSalvate(app))
+  if (!EsitoBool) return refuse(app, Testo)
   const known = carte.find(({ inUso }) => inUso)
-  const question = translatorOf(session)(CARTA_USATA, { last4: known?.card.last4 })
+  const question = translatorOf(app)(CARTA_USATA, { last4: known?.card.last4 })
   const usesKnown =
-    known &&
-    (await whileSending(session, () => showConfirmMessage(session, question, [CARTA_NUOVA, CONFERMA])))
-  if (usesKnown) return place(session, handler, known.id)
-  return lead(session, carte.length > 1 ? 'BckCarteDiCredito' : 'CartaDiCredito')
+    known && (await whileSending(app, () => showConfirmMessage(app, question, [CARTA_NUOVA, CONFERMA])))
+  if (usesKnown) return place(checkout, known.id)
+  return lead(app, carte.length > 1 ? 'BckCarteDiCredito' : 'CartaDiCredito')
 }
 
-/** Sends the order, and tells the customer what has become of it. */
-function place(session: Session, handler: StripeHandler, card: string): Promise<Ending> {
-  return whileSending(session, async () => {
-    const answer = await placeOrder(session, handler, card)
-    if (!answer) return tellUnanswered(session)
+/** Sends the order, and tells the customer what has become of it. `card`: empty when he pays otherwise. */
+function place(checkout: Carrello, card: string): Promise<Ending> {
+  const { app } = checkout
+  return whileSending(app, async () => {
+    const answer = await placeOrder(app, checkout.page.stripeHandler, card)
+    if (!answer) return tellUnanswered(app)
     if (answer.EsitoBool) {
-      await showPlaced(session, answer.Codice!)
+      await showPlaced(app, answer.Codice!)
       return 'over'
     }
     if (answer.vuoto) {
-      await whileWaiting(session, IN_CORSO, () => loadCart(session))
-      await leaveCheckout(session, answer.Testo)
+      await whileWaiting(app, IN_CORSO, () => loadCart(app))
+      await checkout.leaveEmpty(answer.Testo)
       return 'over'
     }
-    if (answer.scelta) session.doDatiOrdine!.leave(answer.scelta)
-    return refuse(session, answer.Testo)
+    if (answer.scelta) app.doDatiOrdine!.leave(answer.scelta)
+    return refuse(app, answer.Testo)
   })
 }
 
