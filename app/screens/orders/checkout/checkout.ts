@@ -15,8 +15,6 @@ import { Carrello as Riga } from '../../../data/orders/cart/carrello'
 import { addressOf, takeAddress } from '../../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../../data/accounts/indirizzo'
 import { deliveryDays, hasAddress, VUOTO } from '../../../data/orders/checkout/checkoutChecks'
-import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
-import { describeBand, VFasceOrarie } from '../../../data/shops/fasciaOraria'
 import { Negozio } from '../../../data/shops/negozio'
 import { isReservation, loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
@@ -28,7 +26,7 @@ import { SHORT, whileAsking, whileLoading, whileSaving } from '../../shared/wait
 import { euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
-import { offerChoices } from './choices'
+import { offerChoices, translateChoices } from './choices'
 import { design } from './design'
 import { Extras } from './extras'
 import { CAMBIATO, Quantities } from './quantities'
@@ -64,11 +62,7 @@ export class Carrello extends screenOf('Carrello', design) {
     righe.onRowComposition = (riga: Riga, element: typeof tplProdotto) => this.showLine(riga, element)
     btnAggiungiProdotto.onClick = () => this.goOnShopping()
     offerChoices(this, this.actions)
-    this.extras = new Extras(this.page.content.Extra, {
-      view: this,
-      actions: this.actions,
-      refresh: () => this.refresh(),
-    })
+    this.extras = new Extras(this, this.actions)
     this.page.footer.container.btnInviaOrdine.onClick = () => this.change(() => sendOrder(this))
     this.page.stripeHandler.apiKey = publishableKey(this.app)
   }
@@ -115,23 +109,6 @@ export class Carrello extends screenOf('Carrello', design) {
     await this.fill()
   }
 
-  /** The customer may have chosen another language since he made his choices, or has signed in and reads his own. */
-  private async translateChoices(): Promise<void> {
-    const { app } = this
-    const dati = app.doDatiOrdine!
-    const { IDFasciaOraria, IDMetodoPagamento, TipoConsegna } = dati
-    const language = app.utente?.IDLinguaApp ?? null
-    if (dati.Lingua === language) return
-    const [fascia, metodo] = await Promise.all([
-      IDFasciaOraria ? VFasceOrarie.loadByKey(app, { Codice: IDFasciaOraria }) : null,
-      IDMetodoPagamento ? VModPagameto.loadByKey(app, { Codice: IDMetodoPagamento }) : null,
-    ])
-    if (fascia) dati.DescFasciaOraria = describeBand(fascia)
-    if (metodo) dati.DescMetodoPagamento = metodo.Descrizione
-    if (TipoConsegna) dati.DescNegozioTipoConsegna = vlTipoConsegna.getText(TipoConsegna, app)
-    dati.Lingua = language
-  }
-
   /** Shows what the cloud knows. The customer may have signed in meanwhile, and now has points for rewards. */
   showOrder(): Promise<void> {
     const { app, actions } = this
@@ -172,7 +149,7 @@ export class Carrello extends screenOf('Carrello', design) {
       this.loadShop(),
       app.doDatiOrdine!.setTotale(),
       loadCart(app),
-      this.translateChoices(),
+      translateChoices(app),
     ])
     this.righe.collection = app.carrello ?? undefined
     if (!sameKey(shop?.Codice, this.shop)) await this.loadShop()

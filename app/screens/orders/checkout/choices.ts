@@ -1,6 +1,7 @@
 // The rows in which the customer chooses kind, place, day and hour of the delivery, and how he pays.
 
 import { translatorOf } from '../../../../runtime'
+import type { Session } from '../../../../runtime'
 import type { Moment } from '../../../../common/moment'
 import { formatData, inTown, ISO_DAY, startOfDay } from '../../../library/dates'
 import { noteStep } from '../../../session/diary'
@@ -8,7 +9,7 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 import { addressOf } from '../../../data/accounts/indirizzo'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { closureOn, refusalWhileClosed } from '../../../data/shops/chiusuraNegozio'
-import { describeBand } from '../../../data/shops/fasciaOraria'
+import { describeBand, VFasceOrarie } from '../../../data/shops/fasciaOraria'
 import { refusalDuring } from '../../../data/shops/opening'
 import type { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
@@ -33,6 +34,22 @@ export function offerChoices(checkout: Carrello, actions: Actions): void {
   FasciaOraria.onClick = () => actions.run(() => chooseBand(checkout))
   MetodoPagamento.onClick = () => actions.run(() => choosePayment(checkout))
   Indirizzo.visible = false
+}
+
+/** The customer may have chosen another language since he made his choices, or has signed in and reads his own. */
+export async function translateChoices(session: Session): Promise<void> {
+  const dati = session.doDatiOrdine!
+  const { IDFasciaOraria, IDMetodoPagamento, TipoConsegna } = dati
+  const language = session.utente?.IDLinguaApp ?? null
+  if (dati.Lingua === language) return
+  const [fascia, metodo] = await Promise.all([
+    IDFasciaOraria ? VFasceOrarie.loadByKey(session, { Codice: IDFasciaOraria }) : null,
+    IDMetodoPagamento ? VModPagameto.loadByKey(session, { Codice: IDMetodoPagamento }) : null,
+  ])
+  if (fascia) dati.DescFasciaOraria = describeBand(fascia)
+  if (metodo) dati.DescMetodoPagamento = metodo.Descrizione
+  if (TipoConsegna) dati.DescNegozioTipoConsegna = vlTipoConsegna.getText(TipoConsegna, session)
+  dati.Lingua = language
 }
 
 async function chooseDelivery(checkout: Carrello): Promise<void> {

@@ -1,7 +1,7 @@
 // Further parts of an order: notes, a gift, a reward for points, a coupon, an invoice.
 
 import { box, button, Collection, input, item, text, translatorOf } from '../../../../runtime'
-import type { ElementOf, IonInput, Session, View } from '../../../../runtime'
+import type { ElementOf, IonInput, Session } from '../../../../runtime'
 import type { Esito } from '../../../library/esitoFx'
 import { isReservation } from '../../../session/cart'
 import { keepCheckout } from '../../../session/checkout'
@@ -18,6 +18,7 @@ import { ATTENDI, showMessage } from '../../shared/messages'
 import { SHORT, whileAsking } from '../../shared/waits'
 import { pictureOf } from '../../shared/pictures'
 import { band, detailRow, showDetail } from '../parts'
+import type { Carrello } from './checkout'
 
 const LONGEST_NOTE = 599
 const COUNTS = 'checkmark-circle'
@@ -128,26 +129,20 @@ const NOTE = ['NotaOrdine', 'NotaAltriProdotti'] as const
 const DESTINATARIO = ['NomeRegalo', 'CognomeRegalo', 'Telefono', 'MessaggioRegalo'] as const
 const NOME_DESTINATARIO = ['NomeRegalo', 'CognomeRegalo'] as const
 
-interface Checkout {
-  readonly view: View
-  readonly actions: Actions
-  /** Calculates the amounts again and shows them. */
-  readonly refresh: () => Promise<unknown>
-}
-
 /** Typed texts are stored in the session's checkout. For everything that changes the price, the cloud is asked. */
 export class Extras {
   private readonly dati: Collection<DatiOrdine>
   private premi: readonly VPremio[] = []
+  private readonly shown: Carrello['page']['content']['Extra']
 
   constructor(
-    private readonly shown: ElementOf<typeof extras>,
-    private readonly checkout: Checkout,
+    private readonly checkout: Carrello,
+    actions: Actions,
   ) {
-    const { view, actions } = checkout
-    const { Altro, Premio, Coupon, Fattura } = shown
+    this.shown = checkout.page.content.Extra
+    const { Altro, Premio, Coupon, Fattura } = this.shown
     const { fldCoupon, btnApplicaCoupon } = Coupon.itmCoupon
-    this.dati = view.addPart(new Collection<DatiOrdine>(view, { name: 'dmDatiOrdine' }))
+    this.dati = checkout.addPart(new Collection<DatiOrdine>(checkout, { name: 'dmDatiOrdine' }))
     this.dati.setRowClass(DatiOrdine)
     this.dati.onBind = () => this.link()
     Altro.Regalo.field.onChange = () => this.clearUnless('Regalo', DESTINATARIO)
@@ -217,7 +212,7 @@ export class Extras {
   }
 
   private get session(): Session {
-    return this.checkout.view.app
+    return this.checkout.app
   }
 
   private get record(): DatiOrdine {

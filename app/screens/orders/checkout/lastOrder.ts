@@ -54,7 +54,9 @@ export async function tellOfLastOrder(session: Session): Promise<void> {
   const note = noteOf(session)
   if (!note) return
   const [key = ''] = note.split(' ')
-  const isPlaced = await untilKnown(session, key, note)
+  let isPlaced: boolean | undefined
+  while (isPlaced === undefined && noteOf(session) === note)
+    isPlaced = await untilAnswered(session, () => Ordine.cercaInviato(session, key))
   // He may be about to send it again. Then he learns the outcome there.
   while (session.isSending) await session.sleep(PAUSE)
   if (isPlaced === undefined || noteOf(session) !== note) return
@@ -87,12 +89,4 @@ export async function showPlaced(session: Session, key: string, words?: Translat
   await showMessage(session, isRequest ? RICHIESTA_INVIATA : sent)
   // The key is only forgotten now. Somebody who loses the app before he has read this is told again.
   forgetSending(session)
-}
-
-async function untilKnown(session: Session, key: string, note: string): Promise<boolean | undefined> {
-  while (noteOf(session) === note) {
-    const isPlaced = await untilAnswered(session, () => Ordine.cercaInviato(session, key))
-    if (isPlaced !== undefined && noteOf(session) === note) return isPlaced
-  }
-  return undefined
 }

@@ -55,7 +55,7 @@ export async function sendOrder(checkout: Carrello): Promise<void> {
   const { DoNegozio, SubTotale } = app.doDatiOrdine!
   // A lost connection may have kept them back when the screen opened.
   if (!DoNegozio || !SubTotale) await checkout.refresh()
-  await finish(checkout, await askForAll(checkout))
+  await endAttempt(checkout, await askForAll(checkout))
 }
 
 /**
@@ -73,11 +73,11 @@ export async function sendWithCard(checkout: Carrello, card: string): Promise<vo
   if (!app.carrello?.length) return checkout.leaveEmpty()
   const { Totale, TotaleConfermato } = app.doDatiOrdine!
   const isConfirmed = Totale === TotaleConfermato || (await confirmTotal(app))
-  await finish(checkout, isConfirmed ? await place(checkout, card) : 'stays')
+  await endAttempt(checkout, isConfirmed ? await place(checkout, card) : 'stays')
 }
 
 /** Whoever stays sees the cart as the cloud now has it, and is led to what his order lacks. */
-async function finish(checkout: Carrello, ending: Ending): Promise<void> {
+async function endAttempt(checkout: Carrello, ending: Ending): Promise<void> {
   if (ending !== 'stays' || !checkout.isOpen) return
   await checkout.refresh()
   if (!checkout.app.carrello?.length) return checkout.leaveEmpty()
