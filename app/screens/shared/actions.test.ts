@@ -44,6 +44,21 @@ test('an open page fills itself when the connection is back', async () => {
   expect(loads).toEqual([2, 1])
 })
 
+test('a page that was to be filled after an action isn’t when that has closed it', async () => {
+  const { session, application } = openSession()
+  application.classes.register('Info', Info)
+  const actions = new Actions(session)
+  const filled: boolean[] = []
+  for (const closes of [false, true]) {
+    const screen = session.createView('Info').show() as Info
+    await actions.run(async () => {
+      await actions.fill(screen.page.content, async () => void filled.push(closes))
+      if (closes) await screen.close()
+    })
+  }
+  expect(filled).toEqual([false])
+})
+
 test('the first tap while an action finishes waits for its end, and others are ignored', async () => {
   const { session } = openSession()
   const actions = new Actions(session)

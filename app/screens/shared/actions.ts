@@ -116,7 +116,10 @@ export class Actions {
   async fill(page: RemElem, load: () => Promise<void>, waiting?: TranslatableText): Promise<void> {
     const retry = (): Promise<void> => this.fill(page, load, waiting)
     if (this.isBusy) {
-      this.refill = retry
+      // The action may close the page.
+      this.refill = async () => {
+        if (page.view.isOpen) await retry()
+      }
       return
     }
     this.removeOffer()
