@@ -9,7 +9,6 @@ import type { OrderAnswer, OrderRequest } from '../../../data/orders/checkout/or
 import { Ordine } from '../../../data/orders/ordine'
 import { refusal } from '../../../library/esitoFx'
 import { whileWaiting } from '../../shared/messages'
-import { whileSaving } from '../../shared/waits'
 import { forgetSending, IN_CORSO, rememberSending } from './lastOrder'
 
 /** The card service's own sentence gives advice, too, which would stand there twice. */
@@ -36,7 +35,7 @@ export async function placeOrder(
   // When the order can't be stored at once, its money is let go. Then the bank asks anew.
   for (let questions = 1; answer?.clientSecret; questions++) {
     const { clientSecret } = answer
-    const { error } = await whileSaving(session, IN_CORSO, () => handler.handleCardPayment(clientSecret))
+    const { error } = await whileWaiting(session, IN_CORSO, () => handler.handleCardPayment(clientSecret))
     // The customer may have agreed, and the network has lost that. The cloud finds out.
     const isUnheard = error?.type === UNHEARD && questions < MOST_QUESTIONS
     if (isUnheard) await session.sleep(PAUSE)
@@ -68,7 +67,8 @@ function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): Order
     Codice: dati.CodiceOrdine!,
     scelte: dati.scelte,
     righe,
-    Totale: dati.Totale ?? 0,
+    // What he has agreed to. A change of his cart that was on its way may have brought another total since.
+    Totale: dati.TotaleConfermato ?? dati.Totale ?? 0,
     VersioneApp: norbexParameters?.Version ?? '',
   }
 }

@@ -219,6 +219,21 @@ test('whoever asks for a reservation reads that the shop has still to answer, bu
   expect(read).toEqual(['La tua richiesta di prenotazione è stata inviata correttamente!'])
 })
 
+test('whoever agrees to a total pays no other one, although a change of his cart comes while he reads', async () => {
+  const read: string[] = []
+  const { link, checkout } = await openCheckout(() => undefined)
+  vi.spyOn(link.phone, 'popup').mockImplementation(async (options) => {
+    if (options.type !== 'alert') return null
+    if (read.push(String(options.message).replace(/[:<].*/, '')) > 1) return 1
+    await cloud.sql.query('update "Carrello" set "Quantita" = 20, "Totale" = "Totale" * 2')
+    await checkout.refresh()
+    return 1
+  })
+  const { btnInviaOrdine } = checkout.page.footer.container
+  await btnInviaOrdine.onClick?.({}, btnInviaOrdine)
+  expect(read).toEqual(["Confermi l'invio dell'ordine?", 'Il totale è cambiato'])
+})
+
 test('a time that has gone meanwhile is no longer shown as chosen', async () => {
   const read: string[] = []
   const { link, checkout } = await openCheckout((message) => read.push(message))
