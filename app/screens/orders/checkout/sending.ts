@@ -41,9 +41,10 @@ const CONFERMA = { t: 'Conferma' }
 type Ending =
   /** The customer has read why, or has said no. The checkout has to show the cart as the cloud now has it. */
   | 'stays'
-  /** He was led to another screen, and comes back from there. */
-  | 'led'
-  /** The order is placed, or his cart is empty. Or there was no answer: he has read that, and later hears the outcome. */
+  /**
+   * The checkout has nothing more to do. The order is placed, the cart is empty, or he was led to another screen, from which he
+   * comes back. Or there was no answer: he has read that, and later hears the outcome.
+   */
   | 'over'
 
 /** For a tap on "Invia ordine". */
@@ -59,21 +60,21 @@ export async function sendOrder(checkout: Carrello): Promise<void> {
 }
 
 /**
- * For a card that the customer has just entered or chosen. Before that he was asked the rest, which the cloud checks again.
- * He has read that his order leaves now, and may put his phone away. So a short gap in the network ends nothing. When he goes
- * back instead, the order stays in his cart.
+ * For a card that the customer has just entered or chosen. He has read that his order leaves now, and may put his phone away.
+ * So a short gap in the network ends nothing. When he goes back instead, the order stays in his cart.
  */
 export async function sendWithCard(checkout: Carrello, card: string): Promise<void> {
   const { app } = checkout
   beginSending(app)
-  const isUpToDate = await whileLeaving(app, IN_CORSO, () => checkout.refresh().then(() => true))
+  const obstacles = await whileLeaving(app, IN_CORSO, async () => {
+    await checkout.refresh()
+    return findObstacles(checkout)
+  })
   // He hears the rest here.
   forgetSending(app)
-  if (!isUpToDate) return showMessage(app, NON_PARTITO)
+  if (!obstacles) return showMessage(app, NON_PARTITO)
   if (!app.carrello?.length) return checkout.leaveEmpty()
-  const { Totale, TotaleConfermato } = app.doDatiOrdine!
-  const isConfirmed = Totale === TotaleConfermato || (await confirmTotal(app))
-  await endAttempt(checkout, isConfirmed ? await place(checkout, card) : 'stays')
+  await endAttempt(checkout, await askToPay(checkout, obstacles, card))
 }
 
 /** Whoever stays sees the cart as the cloud now has it, and is led to what his order lacks. */
@@ -98,13 +99,21 @@ async function askForAll(checkout: Carrello): Promise<Ending> {
     await showMessage(app, lacking)
     return lead(app, 'MieiDatiCli')
   }
-  const [refusal, closed] = await whileAsking(app, IN_CORSO, () =>
-    Promise.all([refusalOfPlace(app), findClosedShop(app, checkout.shop)]),
-  )
-  if (closed) return whileSending(app, () => leaveShop(app))
-  if (refusal) return refuse(app, refusal)
-  if (!(await confirmTotal(app))) return 'stays'
-  return dati.Carta && dati.Totale ? askForCard(checkout) : place(checkout, '')
+  const obstacles = await whileAsking(app, IN_CORSO, () => findObstacles(checkout))
+  return askToPay(checkout, obstacles)
+}
+
+/** `card`: one that he has just entered or chosen, after he had agreed to the total. */
+async function askToPay(checkout: Carrello, obstacles: Obstacles, card?: string): Promise<Ending> {
+  const { app } = checkout
+  const dati = app.doDatiOrdine!
+  if (obstacles.isClosed) return whileSending(app, () => leaveShop(app))
+  if (obstacles.refusal) return refuse(app, obstacles.refusal)
+  // The total may have changed since.
+  const hasAgreed = card !== undefined && dati.Totale === dati.TotaleConfermato
+  if (!hasAgreed && !(await confirmTotal(app))) return 'stays'
+  if (!dati.Carta || !dati.Totale) return place(checkout, '')
+  return card === undefined ? askForCard(checkout) : place(checkout, card)
 }
 
 /** The first thing that is missing. Empty when the order is complete. */
@@ -124,15 +133,25 @@ function missingChoice(session: Session): string {
   return Testo
 }
 
-/** This is checked early, so that nobody enters a card for a place without delivery. */
+interface Obstacles {
+  /** The shop takes no orders now. */
+  readonly isClosed: boolean
+  /** Why it can't deliver to the customer. Empty when it can. */
+  readonly refusal: string
+}
+
+/** This is checked early, so that nobody enters a card for an order that can't be placed. */
+async function findObstacles({ app, shop }: Carrello): Promise<Obstacles> {
+  const [closed, refusal] = await Promise.all([findClosedShop(app, shop), refusalOfPlace(app)])
+  return { isClosed: closed !== undefined, refusal }
+}
+
 async function refusalOfPlace(session: Session): Promise<string> {
   const { scelte, TipoConsegna, DoNegozio } = session.doDatiOrdine!
-  if (TipoConsegna !== vlTipoConsegna.Domicilio) return ''
+  const shop = DoNegozio as Negozio | null
+  if (!shop || TipoConsegna !== vlTipoConsegna.Domicilio) return ''
   const { appAttiva: app } = session
-  const [zones, shopZones] = await Promise.all([
-    app!.collZonaConsegna.load(),
-    (DoNegozio as Negozio).collZoneConsegna.load(),
-  ])
+  const [zones, shopZones] = await Promise.all([app!.collZonaConsegna.load(), shop.collZoneConsegna.load()])
   const { Latitudine, Longitudine, Raggio } = app!
   const territory = { Latitudine, Longitudine, Raggio, zones: [...zones] }
   return checkDestination(scelte, territory, [...shopZones], translatorOf(session)).Testo
@@ -176,6 +195,7 @@ async function askForCard(checkout: Carrello): Promise<Ending> {
 /** Sends the order, and tells the customer what has become of it. `card`: empty when he pays otherwise. */
 function place(checkout: Carrello, card: string): Promise<Ending> {
   const { app } = checkout
+  // His bank's question needs the page, too.
   return whileSending(app, async () => {
     const answer = await placeOrder(app, checkout.page.stripeHandler, card)
     if (!answer) return tellUnanswered(app)
@@ -222,7 +242,8 @@ async function refuse(session: Session, text: string): Promise<Ending> {
   return 'stays'
 }
 
+/** He comes back to the checkout from there. */
 function lead<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): Ending {
   Main.push(session, name, ...options)
-  return 'led'
+  return 'over'
 }
