@@ -296,6 +296,14 @@ test('whoever still chooses while another phone orders his cart doesn’t read t
   expect(read).toEqual(['Il carrello è già cambiato su un altro dispositivo'])
 })
 
+test('whoever enters his card while another phone empties his cart reads that it has changed', async () => {
+  const read: string[] = []
+  const { checkout } = await openCheckout((message) => read.push(message))
+  await cloud.sql.query('delete from "Carrello"')
+  await checkout.onBack(checkout, { confermata: true, paymentMethodId: 'pm_card_visa' })
+  expect(read).toEqual(['Il carrello è già cambiato su un altro dispositivo'])
+})
+
 test('whoever has gone back to his cart while he is signed in doesn’t read that it has changed', async () => {
   const read: string[] = []
   const { link, checkout } = await openCheckout((message) => read.push(message))

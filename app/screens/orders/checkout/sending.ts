@@ -68,7 +68,8 @@ export async function sendWithCard(checkout: Carrello, card: string): Promise<vo
   beginSending(app)
   const obstacles = await whileLeaving(app, IN_CORSO, async () => {
     await checkout.refresh()
-    return findObstacles(checkout)
+    // Another phone may have emptied the cart. Then there is no shop to ask for.
+    return checkout.shop ? findObstacles(checkout) : { isClosed: false, refusal: '' }
   })
   // He hears the rest here.
   forgetSending(app)
