@@ -225,7 +225,7 @@ test('whoever agrees to a total pays no other one, although a change of his cart
   vi.spyOn(link.phone, 'popup').mockImplementation(async (options) => {
     if (options.type !== 'alert') return null
     if (read.push(String(options.message).replace(/[:<].*/, '')) > 1) return 1
-    await cloud.sql.query('update "Carrello" set "Quantita" = 20, "Totale" = "Totale" * 2')
+    await cloud.sql.query('update "Carrello" set "Quantita" = "Quantita" * 2, "Totale" = "Totale" * 2')
     await checkout.refresh()
     return 1
   })
