@@ -136,3 +136,23 @@ test('rows stand beside each other where they fit, and the page may scroll the l
   expect(await placeOf(page, 'r9')).toEqual([240, 200])
   expect(await page.evaluate(() => document.getElementById('list')!.offsetHeight)).toBe(1300)
 })
+
+test('whoever writes in a row goes on there when those above it go', async () => {
+  const rows = [0, 1, 2, 3].map((at) => row(at, size('', '48px')))
+  const children = [{ id: 'note', c: 'Input' }]
+  const page = await open({ rowCount: 5, ...size('320px', '480px') }, [...rows, row(4, { children })])
+  await page.locator('#note').click()
+  await page.evaluate(() => {
+    const gone = ['r0', 'r1'].map((id) => ({ obj: 'list', id: 'removeChild', cnt: { id } }))
+    // The list hears of its length before the rows hear of their numbers.
+    const length = { obj: 'list', id: 'updateElement', cnt: { rowCount: 3 } }
+    const numbers = [2, 3, 4].map((at) => ({
+      obj: `r${at}`,
+      id: 'updateElement',
+      cnt: { rownum: at - 2 },
+    }))
+    fixture.run([...gone, length, ...numbers])
+  })
+  await requests(page)
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('note')
+})

@@ -250,7 +250,8 @@ export class ListWindow {
     this.visibleHeight = this.scroller.clientHeight
     spacer.style.height = `${scale.resize(whole, this.visibleHeight)}px`
     if (record) this.scrollTo(Math.floor(record / this.perLine) * row.height)
-    this.ask(this.readPlace())
+    // The rows may still learn their new numbers, by which `ask` tells which of them go.
+    queueMicrotask(() => this.ask(this.readPlace()))
   }
 
   // --- Places ---
