@@ -14,10 +14,14 @@ export const WHOLE_SCRIPT = 'whole page'
 const LATER = 'later'
 
 /**
- * Maps and the fields for cards. Nothing moves in the app while a screen waits for its widgets, which a network that has just gone
- * never brings.
+ * Maps, the field for addresses, and those for cards. Nothing moves in the app while a screen waits for its widgets, which a
+ * network that has just gone never brings.
  */
-const WIDGETS = ['client/widgets/gmap/install.ts', 'client/widgets/stripe/install.ts']
+const WIDGETS = [
+  'client/widgets/gmap/install.ts',
+  'client/widgets/ionic/rare.ts',
+  'client/widgets/stripe/install.ts',
+]
 
 /** Large, and missed by few without a network: the colours of code, and what reads barcodes where the browser can't. */
 const SPARED = /\/(ace-code|barcode-detector|zxing_reader)\b/
