@@ -1,7 +1,9 @@
 // Places a floating box beside an element. It takes the wanted side, or the opposite one if there is more room, and always stays
 // on the screen. Where no side has room for it, it covers the element.
 
-export type Side = 'top' | 'bottom' | 'right' | 'left'
+export const SIDES = ['top', 'right', 'bottom', 'left'] as const
+export type Side = (typeof SIDES)[number]
+export const OPPOSITE = { top: 'bottom', right: 'left', bottom: 'top', left: 'right' } as const
 
 export interface Place {
   /** "auto" takes the side with the most room. */
@@ -23,8 +25,6 @@ export interface Placed {
 
 /** Pixels between the box and the edge of the screen. */
 export const MARGIN = 8
-const SIDES = ['top', 'bottom', 'right', 'left'] as const
-const OPPOSITE = { top: 'bottom', bottom: 'top', right: 'left', left: 'right' } as const
 
 export const isAside = (side: Side): boolean => side === 'left' || side === 'right'
 const isBefore = (side: Side): boolean => side === 'left' || side === 'top'
@@ -39,7 +39,7 @@ export function moveBeside(
   const edges = align ? ([align, align === 'start' ? 'end' : 'start'] as const) : [undefined]
   const spots = (wanted === 'auto' ? SIDES : [wanted, OPPOSITE[wanted]]).flatMap((side) =>
     edges.map((edge) => {
-      const box = boxBeside(element, new DOMRect(0, 0, width, height), side, edge, distance)
+      const box = boxBeside(element, { width, height }, side, edge, distance)
       // Pixels between the box and that edge of the screen.
       return { side, box, room: (box[side] - screen[side]) * (isBefore(side) ? 1 : -1) }
     }),
@@ -70,7 +70,7 @@ function surroundings(reference: HTMLElement, node: HTMLElement): Record<'elemen
 
 function boxBeside(
   element: DOMRect,
-  { width, height }: DOMRect,
+  { width, height }: Pick<DOMRect, 'width' | 'height'>,
   side: Side,
   edge: Place['align'],
   distance: number,

@@ -1,10 +1,9 @@
 // Finds the place of a dialog next to an element, and where its whisker points. All measures are pixels from the corner
 // of the node that holds the dialog.
 
+import { OPPOSITE, SIDES } from '../../browser/beside'
+import type { Side } from '../../browser/beside'
 import type { Box } from '../../element/nodes'
-
-export const SIDES = ['top', 'right', 'bottom', 'left'] as const
-export type Side = (typeof SIDES)[number]
 
 export interface Size {
   width: number
@@ -31,16 +30,10 @@ export interface Placement {
   wSide: Side
 }
 
-const OPPOSITE: Record<Side, Side> = { top: 'bottom', right: 'left', bottom: 'top', left: 'right' }
-
-export function invertSide(side: Side): Side {
-  return OPPOSITE[side]
-}
-
 /** The place on the wanted side, or else on the opposite one. Nothing when there is no room on either. */
 export function calculatePopupRelativeCoord(side: string, around: Surroundings): Placement | undefined {
   const asked = SIDES.find((known) => known === side)
-  return asked && (POPUPS[asked](around) ?? POPUPS[invertSide(asked)](around))
+  return asked && (POPUPS[asked](around) ?? POPUPS[OPPOSITE[asked]](around))
 }
 
 const POPUPS: Record<Side, (around: Surroundings) => Placement | undefined> = {

@@ -2,8 +2,9 @@
 // continues the dialog's border. The inner one lies over it, is half a pixel smaller, and continues the background.
 
 import type { Box } from '../../element/nodes'
-import { SIDES, invertSide } from './dialogPlacement'
-import type { Side, Size } from './dialogPlacement'
+import { OPPOSITE, SIDES } from '../../browser/beside'
+import type { Side } from '../../browser/beside'
+import type { Size } from './dialogPlacement'
 
 export type BorderWidths = Record<Side, number>
 
@@ -86,6 +87,6 @@ function triangle(
   node.style.left = `${left}px`
   node.style.top = `${top}px`
   for (const edge of SIDES) node.style.setProperty(`border-${edge}-width`, `${edge === side ? 0 : size}px`)
-  node.style.setProperty(`border-${invertSide(side)}-color`, colour)
+  node.style.setProperty(`border-${OPPOSITE[side]}-color`, colour)
   return node
 }

@@ -1,6 +1,6 @@
 // Places a floating box beside an element, with a pointer from the one to the other.
 
-import { isAside, MARGIN, moveBeside } from '../../browser/beside'
+import { isAside, MARGIN, moveBeside, SIDES } from '../../browser/beside'
 import type { Place, Placed } from '../../browser/beside'
 
 export interface Beside extends Place {
@@ -19,8 +19,6 @@ export function placeBeside(
     if (pointer) point(pointer, placed)
   })
 }
-
-const SIDES = ['top', 'right', 'bottom', 'left'] as const
 
 /** Moves a box from the middle of the screen to the sides that the text names, such as "bottomright". */
 export function pinTo(sides: string, { style }: HTMLElement): void {

@@ -31,16 +31,17 @@ export function takeEdit(
     const { name } = column
     const oldValue = row.getColumn(name)
     const newValue = column.stringToValue(value === '' ? null : value, row.app, { element })
+    const isRead = newValue !== null || !isUnread(element, column, value)
     if (isReplaced(row)) {
       if (isEcho) return undefined
       // A tap that follows may still save this row.
-      if (newValue !== null || !isUnread(element, column, value)) row.setValue(name, newValue, false)
+      if (isRead) row.setValue(name, newValue, false)
       changeRecord(row, link.element, property, value)
       return undefined
     }
     // The row's own value, of which an empty text or none at all comes back as null. Nobody has chosen anything.
     if (isEcho && compareValues(oldValue === '' ? null : (oldValue ?? null), newValue)) return undefined
-    if (newValue === null && isUnread(element, column, value)) {
+    if (!isRead) {
       // Its user sees that the row keeps what it has, once he leaves the field.
       const typed = element.clid?.get(property)
       if (typed) typed.isUnfinished = true

@@ -55,9 +55,11 @@ async function takeStored(
     const stored = former.getOriginalValue(name)
     if (compareValues(stored, value) || !compareValues(present.getOriginalValue(name), value)) continue
     if (present.originalValues?.has(name)) present.setOriginalValue(name, stored)
-    else present.assignValue(name, stored, false)
+    else {
+      present.assignValue(name, stored, false)
+      present.updateElement()
+    }
   }
-  present.updateElement()
 }
 
 /** Whether its rows are about to be replaced, or those around it. */
