@@ -524,8 +524,8 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
     return sorting.compareRows(this, first, second)
   }
 
-  findRowPosition(row: R): number {
-    return sorting.findRowPosition(this, row)
+  findRowPosition(row: R, wanted?: number): number {
+    return sorting.findRowPosition(this, row, wanted)
   }
 
   // --- Finding rows that are loaded ---

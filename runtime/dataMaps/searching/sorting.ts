@@ -121,9 +121,11 @@ export function isSameOrder(first: readonly SortCriterion[], second: readonly So
   )
 }
 
-export function findRowPosition(map: RowSet, row: DataRow): number {
-  const index = map.rows.indexOf(row)
-  if (index >= 0 && (map.isInLoadOrder || map.sortBy.length === 0)) return placeByLoadOrder(map, index)
+/** `wanted`: where a row that is still to come will stand among all rows. */
+export function findRowPosition(map: RowSet, row: DataRow, wanted = -1): number {
+  const known = map.rows.indexOf(row)
+  if (known >= 0 && (map.isInLoadOrder || map.sortBy.length === 0)) return placeByLoadOrder(map, known)
+  const index = known >= 0 ? known : wanted
   const first = placeBehind(map, (other) => map.compareRows(other, row) < 0)
   const last = placeBehind(map, (other) => map.compareRows(other, row) <= 0)
   if (index < 0 || first === last) return last

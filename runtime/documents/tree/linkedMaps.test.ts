@@ -50,13 +50,14 @@ describe('a list that shows the documents of another', () => {
     const list = new Collection(town.session, Tag)
     for (const tag of cart) list.add(tag)
     screen.collection = list
+    // All are in the same group.
+    const grouped = new Collection(town.session, Tag)
+    grouped.groupBy = 'Shop'
+    grouped.collection = list
     const loaded = new Collection(town.session, Tag)
     for (const { Number, Text } of [...cart].toReversed()) loaded.add({ Number, Text })
     list.copyFromCollection(loaded, { fickle: true })
-    expect([shown(list), shown(screen)]).toEqual([
-      ['c', 'a', 'b'],
-      ['c', 'a', 'b'],
-    ])
+    for (const each of [list, screen, grouped]) expect(shown(each)).toEqual(['c', 'a', 'b'])
   })
 
   test('can group them', () => {

@@ -125,7 +125,7 @@ function placeIn(map: Collection, row: Document, place: AddOptions, caller: Call
   if (caller.position === undefined && index === undefined) return place
   const isSame = isSameOrder(map.sortBy, caller.map.sortBy)
   const isByValue = !isSame && map.sortBy.length > 0
-  const wanted = isByValue ? map.findRowPosition(row) : isSame ? caller.position : placeAbove
+  const wanted = isByValue ? map.findRowPosition(row, index) : isSame ? caller.position : placeAbove
   if (wanted === undefined) return own
   // Each list may have its own hidden rows, so that places differ.
   const position = Math.min(wanted, map.count)
