@@ -76,6 +76,7 @@ export class SeenTaps {
       if (!(target instanceof Element) || !root.contains(target) || isMeant(target)) return
       // Taps that edit the screen don't press anything on it.
       if (mainFrame.isEditing()) return
+      if (this.client.logcmd) console.log('<--', `${event.type} ignored: the page has just changed there`)
       event.preventDefault()
       event.stopImmediatePropagation()
     }
