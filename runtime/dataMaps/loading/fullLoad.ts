@@ -1,5 +1,5 @@
-// A load that replaces all rows. Somebody may be reading them, or typing into them. When the load asks for the same again, the
-// list stays as long as he has scrolled it, and a load that doesn't come takes nothing from him.
+// A load that replaces all rows. Somebody may be reading them, or typing into them. When the load asks for the same again, he
+// finds the rows to which he had scrolled, and a load that doesn't come takes nothing from him.
 
 import { nextTurn } from '../../../common/turns'
 import { isForbidden } from '../../errors/statusError'
@@ -17,7 +17,7 @@ type AskedOptions = RunningOptions & { where?: unknown }
 export interface FormerRows {
   /** How many rows a list had from its start. */
   readonly count: number
-  /** The list becomes as long as its user had scrolled it. */
+  /** The list again shows as many rows as its user had scrolled through. */
   keepPlace(): void
   bringBack(): void
   /** Nobody needs the rows any more. */

@@ -28,9 +28,9 @@ export interface LoadOptions {
   /** The data page to load; 0 loads everything. */
   page?: number
   /**
-   * Loads again what is loaded already. A list that asks for the same stays as long as its user has scrolled it. When that fails, it
-   * keeps its rows, unless he has no right to them any more. After new filters he may still be far below the first rows, until
-   * the app sets the `scrollTop` of what scrolls to 0.
+   * Loads again what is loaded already. A list that asks for the same again has at least as many rows as its user had scrolled
+   * through. When that fails, it keeps its rows, unless he has no right to them any more. After new filters he may still be far
+   * below the first rows, until the app sets the `scrollTop` of what scrolls to 0.
    */
   reload?: boolean
   /** It looks for a text that somebody has typed, or loads again what such a search has found. Any other full load ends the search. */
