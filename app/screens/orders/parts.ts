@@ -74,7 +74,6 @@ export function showDetail({ label }: DetailRow, value: string | null | undefine
 }
 
 interface Sums {
-  readonly SubTotale: number | null
   readonly IDCoupon: string | null
   readonly DescCoupon: string | null
   readonly ImportoCoupon: number | null
@@ -82,8 +81,8 @@ interface Sums {
   readonly Totale: number | null
 }
 
-export function showAmounts(amounts: Amounts, sums: Sums): void {
-  amounts.Subtotale.row.amount.innerText = sum(sums.SubTotale)
+export function showAmounts(amounts: Amounts, subTotal: number | null, sums: Sums): void {
+  amounts.Subtotale.row.amount.innerText = sum(subTotal)
   amounts.ImportoCoupon.visible = Boolean(sums.IDCoupon)
   amounts.ImportoCoupon.row.text.innerText = sums.DescCoupon || translatorOf(amounts.app)(SCONTO)
   amounts.ImportoCoupon.row.amount.innerText = `-\u00a0${sum(sums.ImportoCoupon)}`

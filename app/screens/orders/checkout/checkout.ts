@@ -304,7 +304,7 @@ export class Carrello extends screenOf('Carrello', design) {
         ordMin: formatNumToLocal(ordMin, true),
       })
     this.extras.showCoupon()
-    if (dati.SubTotale !== null) showAmounts(Totale, dati)
+    if (dati.SubTotale !== null) showAmounts(Totale, dati.SubTotale, dati)
     // Before a kind of delivery is chosen, nobody knows what the delivery costs.
     if (!dati.TipoConsegna) Totale.CostoConsegna.row.amount.innerText = translate(DA_SCEGLIERE)
     // The sums may be out of sight, and nobody should order without having seen the price.

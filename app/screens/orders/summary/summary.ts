@@ -146,8 +146,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     const captions = esercente ? { ...words, Nota: NOTE_DEL_CLIENTE } : words
     this.showNotes(ordine, captions, esercente !== null || !isRefused)
     this.showInvoice(ordine, isToBook)
-    const { Importo: SubTotale, ImportoCoupon, IDCoupon, DescCoupon, CostoConsegna, Totale } = ordine
-    showAmounts(shown.Totale, { SubTotale, ImportoCoupon, IDCoupon, DescCoupon, CostoConsegna, Totale })
+    showAmounts(shown.Totale, ordine.Importo, ordine)
     shown.Totale.Subtotale.visible = !isToBook
     shown.Totale.CostoConsegna.visible = !isToBook
     shown.Premio.visible = false
