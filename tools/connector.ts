@@ -7,5 +7,10 @@ import { prepareStore } from './sampleConnector'
 import { dataFolder } from './servedApp'
 
 const { DATA_DIR = dataFolder(SAMPLE_APP), PORT = '8080' } = process.env
-process.argv[2] ??= await prepareStore(resolve(DATA_DIR), `http://localhost:${PORT}`)
+process.argv[2] ??= await prepareStore(resolve(DATA_DIR), `http://localhost:${PORT}`).catch(
+  (error: unknown) => {
+    console.error(`The sample app must run here first: "npm run sample". ${String(error)}`)
+    process.exit(1)
+  },
+)
 await import('../connector/main')
