@@ -2,10 +2,10 @@
 // as root. Containers often start us as root, and nobody else can open root's own folders.
 
 import { execFileSync, spawnSync } from 'node:child_process'
-import { createHash } from 'node:crypto'
 import { chmod, mkdir, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { generateUID36 } from '../../common/ids'
+import { keptSecret } from '../keptSecret'
 
 export interface DatabaseUser {
   uid?: number
@@ -33,7 +33,8 @@ export function databaseUser(): DatabaseUser {
 export async function openFolder(folder: string, user: DatabaseUser): Promise<string> {
   await mkdir(folder, { recursive: true })
   if (canReach(folder, user)) return folder
-  const substitute = join(OPEN_FOLDER, createHash('sha256').update(folder).digest('hex').slice(0, 12))
+  // Its name is kept here, so that whoever deletes this folder gets a new database, too.
+  const substitute = join(OPEN_FOLDER, await keptSecret(join(folder, 'database-folder'), generateUID36))
   await mkdir(substitute, { recursive: true })
   for (const created of [OPEN_FOLDER, substitute]) await chmod(created, 0o755)
   return substitute

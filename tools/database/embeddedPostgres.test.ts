@@ -5,7 +5,7 @@ import { chmod, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { databaseUser } from './databaseUser'
+import { databaseUser, openFolder } from './databaseUser'
 import { startPostgres } from './embeddedPostgres'
 
 let parent: string
@@ -62,4 +62,16 @@ test('a server starts although its last id belongs to somebody else now', async 
   await writeFile(lockFile(), [stranger.pid, ...lines.slice(1)].join('\n'))
   await (await start()).stop()
   stranger.kill()
+})
+
+test.runIf(process.getuid?.() === 0)('whoever deletes his data gets a new database, too', async () => {
+  // Only root opens its parent, as with root's own folders.
+  const home = await mkdtemp(join(tmpdir(), 'home-'))
+  const data = join(home, 'data')
+  const open = () => openFolder(data, databaseUser())
+  const [first, again] = [await open(), await open()]
+  await rm(data, { recursive: true })
+  const fresh = await open()
+  expect([again === first, fresh === first]).toEqual([true, false])
+  for (const made of [home, first, fresh]) await rm(made, { recursive: true })
 })
