@@ -94,11 +94,12 @@ function hasKey(row: DataRow): boolean {
   return [...(row.getSchema()?.columns.values() ?? [])].some(({ pk }) => pk)
 }
 
-/** The same for all rows that show the record. */
+/** The same for all rows that show the record. What somebody has entered and not saved yet makes no other one of it. */
 function recordKey(row: DataRow): unknown {
   const columns = [...(row.getSchema()?.columns.values() ?? [])]
   const keys = columns.filter(({ pk }) => pk)
-  const values = (keys.length > 0 ? keys : columns).map(({ name }) => row.getColumn(name) ?? null)
+  const valueOf = (name: string): unknown => (row.inserted ? row.getColumn(name) : row.getOriginalValue(name))
+  const values = (keys.length > 0 ? keys : columns).map(({ name }) => valueOf(name) ?? null)
   // New rows may have no keys yet.
   if (keys.length > 0 && values.includes(null)) return row.intProps
   return JSON.stringify(values, (_name, value: unknown) =>

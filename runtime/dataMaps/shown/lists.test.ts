@@ -832,10 +832,11 @@ test('what is entered in a row stays in it when that moves behind those that are
   await view.close()
 })
 
-test('what is typed while the list is being loaded stays in its row, too', async () => {
+test.each([true, false])('a row keeps what is typed while its list is being loaded; key: %s', async (pk) => {
   await insertShops(3)
   const view = await open()
   const { shops, page } = view
+  shops.schema!.columns.get('Codice')!.pk = pk
   await shops.load()
   await settled(view)
   const { vote } = page.list.elements![0] as typeof page.list.row
