@@ -803,6 +803,17 @@ test('what is typed into the last row stays in it when another one has gone mean
   await view.close()
 })
 
+test('a list ends with its first page once the row behind that has gone', async () => {
+  await insertShops(3)
+  const view = await open({ pageSize: 2 })
+  const { shops, page } = view
+  await shops.load()
+  await settled(view)
+  shops.remove(shops.uiRows[2])
+  expect(page.list.get('moreRows')).toBe(null)
+  await view.close()
+})
+
 test('a screen that closes takes the fields along that had gone with their rows', async () => {
   await insertShops(2)
   const view = await open()

@@ -39,8 +39,7 @@ export function unshowRow(map: DataMap, row: DataRow): void {
     if (isInPages) map.uiRows[map.pageLimit - 1]?.updateElement()
     map.setPosition()
     if (map.row !== current) map.row?.updateElement()
-    if (map.useWindow) map.listWindow.update()
-    else if (isInPages) map.updatePageLimit()
+    map.updatePageLimit()
   }
   map.rowUpdates.noteEnd()
   map.fireOnDataChange()
