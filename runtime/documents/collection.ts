@@ -52,6 +52,7 @@ import type { ValidationOptions } from './saving/validation'
 export type ChildChoice = (children: Collection) => boolean
 
 export interface CollectionLoadOptions extends LoadOptions {
+  added?: readonly Document[]
   /** One of `documentLists.loadTypes`. */
   loadType?: number
   /** Levels of children that come along. */

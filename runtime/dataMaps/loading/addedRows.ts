@@ -41,11 +41,15 @@ export async function addRows(
   }
   const isEnd = count < map.dataPageSize && map.dataPagingMode !== dataMapLists.dataPagingModes.none
   const { rows, place } = load.place(brought, isEnd)
+  const added: DataRow[] = []
   for (const [i, row] of rows.entries()) {
     if (pieces?.isOver()) await pieces.next()
     if (load.isLate) return undefined
-    map.add(row, place && { index: place.index + i, position: place.position + i, hasPlace: true })
+    added.push(
+      map.add(row, place && { index: place.index + i, position: place.position + i, hasPlace: true }),
+    )
   }
+  options.added = added
   const uncounted = (options.pagingCount ?? 0) - map.rows.length
   // Rows may have gone since they were counted.
   if (uncounted > 0 && !isEnd)

@@ -55,6 +55,8 @@ export interface LoadOptions {
   skip?: boolean
   /** The load sets it when the database couldn't sort the rows. */
   clientSort?: boolean
+  /** The load sets it: the rows that it has added. The app or its user may have added others meanwhile. */
+  added?: readonly DataRow[]
   /**
    * Takes the rows of the result, so that the map needn't make any. Gives the last one. It isn't called when the map has
    * to sort them.

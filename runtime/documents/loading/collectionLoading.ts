@@ -1,7 +1,7 @@
 // How a collection loads its documents: from the database or from the cloud, and children through their parent.
 
 import { isNull } from '../../../common/values'
-import { dataMapLists, documentLists } from '../../values/runtime'
+import { documentLists } from '../../values/runtime'
 import { copyQuery } from '../../dataMaps/loading/copyQuery'
 import type { DataColumn } from '../../dataMaps/dataColumn'
 import type { DataSchema } from '../../dataMaps/dataSchema'
@@ -223,13 +223,7 @@ export async function completeDocuments(
   collection: Collection,
   options: CollectionLoadOptions,
 ): Promise<void> {
-  const { page = 0, loadType, remote, childLevel = 0, mayBring } = options
-  const { dataPagingMode, dataPageSize, pages, rows } = collection
-  const isPaged = dataPagingMode !== dataMapLists.dataPagingModes.none
-  const start = isPaged ? pages.start(page) : 0
-  const loaded = rows
-    .slice(start, isPaged ? start + (pages.get(page)?.taken ?? dataPageSize) : undefined)
-    .filter((row) => row !== undefined)
+  const { added: loaded = [...collection], loadType, remote, childLevel = 0, mayBring } = options
   // The cloud has already brought all children that this user may see.
   const [levels, brought] = remote ? [0, childLevel] : [childLevel, 0]
   for (const document of loaded) document.setOriginal({ childLevel: brought })

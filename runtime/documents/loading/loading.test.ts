@@ -223,6 +223,19 @@ describe('a collection', () => {
     expect([...shops].map(({ Name }) => Name)).toEqual(['Da Pia'])
   })
 
+  test.each([{}, { dataPagingMode: dataMapLists.dataPagingModes.offset }])(
+    'stores what somebody adds while it is being loaded: %o',
+    async (options) => {
+      const shops = Object.assign(new Collection(town.session, Shop), options)
+      const loaded = shops.load()
+      shops.insert({ Name: 'Da Zia' })
+      await loaded
+      expect(await shops.save()).toBe(true)
+      expect(await town.sql(`select * from "Shop" where "Name" = 'Da Zia'`)).toHaveLength(1)
+    },
+  )
+
+
   test('brings the children of all its documents, and fails with them', async () => {
     const shops = await Shop.loadCollection(town.session, {}, { childLevel: 1 })
     expect([...shops].map(({ tags }) => tags.length)).toContain(2)
