@@ -40,9 +40,9 @@ export class FullLoad implements RunningLoad {
     this.formerQuestion = map.source.pages.question
   }
 
-  /** The list shows the rows of another one by now. */
+  /** The list shows the rows of another one by now, or is being loaded once more. */
   get isLate(): boolean {
-    return this.map.source !== this.source
+    return this.map.source !== this.source || this.map.fullLoad !== this
   }
 
   begin(): void {

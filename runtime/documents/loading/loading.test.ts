@@ -235,6 +235,15 @@ describe('a collection', () => {
     },
   )
 
+  test('has each document once when it shows another list anew while that is loaded, and loads it again', async () => {
+    const [shops, screen] = [new Collection(town.session, Shop), new Collection(town.session, Shop)]
+    screen.collection = shops
+    const first = screen.load()
+    screen.collection = undefined
+    screen.collection = shops
+    await Promise.all([first, screen.reload()])
+    expect(screen.length).toBe(2)
+  })
 
   test('brings the children of all its documents, and fails with them', async () => {
     const shops = await Shop.loadCollection(town.session, {}, { childLevel: 1 })
