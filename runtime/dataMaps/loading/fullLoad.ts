@@ -1,7 +1,7 @@
 // A load that replaces all rows. Somebody may be reading them, or typing into them. When the load asks for the same again, he
 // finds the rows to which he had scrolled, and a load that doesn't come takes nothing from him.
 
-import { nextTurn } from '../../../common/turns'
+import { turnEnded } from '../../../common/turns'
 import { isForbidden } from '../../errors/statusError'
 import type { QueryObject } from '../../database/query'
 import type { DataRow } from '../dataRow'
@@ -25,9 +25,11 @@ export interface FormerRows {
 }
 
 export class FullLoad implements RunningLoad {
-  private tellEnd = (): void => undefined
-  /** Resolves on the turn after the load. By then, whoever has asked for its rows has seen them. */
-  readonly ended = new Promise<void>((resolve) => (this.tellEnd = resolve))
+  private tellShown = (): void => undefined
+  /** Resolves as soon as the list has its rows. */
+  readonly shown = new Promise<void>((resolve) => (this.tellShown = resolve))
+  /** Resolves on the turn after that. By then, whoever has asked for the rows has seen them. */
+  readonly ended = this.shown.then(turnEnded)
   private readonly source: RowSet
   private readonly formerQuestion: string | undefined
   private former: FormerRows | undefined
@@ -88,7 +90,7 @@ export class FullLoad implements RunningLoad {
     } finally {
       // Others wait for this, whatever has happened.
       if (map.fullLoad === this) map.loadingData = false
-      nextTurn(this.tellEnd)
+      this.tellShown()
     }
   }
 

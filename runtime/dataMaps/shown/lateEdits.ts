@@ -37,7 +37,7 @@ export function changeRecord(former: DataRow, link: RemElem, property: string, v
   const columns = [...(former.getSchema()?.columns.keys() ?? [])]
   const before = new Map(columns.map((name) => [name, former.getOriginalValue(name)]))
   inBackground(former.app, async () => {
-    for (let busy = findLoading(former); busy; busy = findLoading(former)) await busy.fullLoad?.ended
+    for (let busy = findLoading(former); busy; busy = findLoading(former)) await busy.fullLoad?.shown
     const present = presentRow(former)
     present?.chgProp(link, property, value)
     if (present) await takeStored(present, former, before)

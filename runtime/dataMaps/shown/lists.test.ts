@@ -853,8 +853,11 @@ test.each([true, false])('a row keeps what is typed while its list is being load
   const { vote } = page.list.elements![0] as typeof page.list.row
   const loaded = shops.reload({ orderBy: 'Nome desc' })
   vote.chgProp({ name: 'value', value: '7' })
+  await store.sent()
   await loaded
-  await settled(view)
+  // Whoever types on would lose it if the field showed the stored value again meanwhile.
+  const told = (await settled(view)).filter(({ obj }) => obj === vote.id)
+  expect(told.map(({ cnt }) => asRecord(cnt).value)).not.toContain(3)
   expect([shops.uiRows.map((row) => row?.getColumn('Voto')), vote.value]).toEqual([[3, 3, 7], 7])
   const reloaded = shops.reload()
   page.current.chgProp({ name: 'value', value: '5', dataTurn: page.current.dataTurn!.count })
