@@ -189,6 +189,22 @@ test('quick taps on a button that stays the same all count, and so do those on i
   expect(await told(page)).toEqual([...Array(3).fill('next onClick'), 'other onClick', 'next onClick'])
 })
 
+test('a doubled tap on a question that closes by itself presses nothing below it', async () => {
+  const [, heard] = await quickly(700, open, async (page) => {
+    await page.evaluate(() => {
+      const question = document.createElement('button')
+      question.setAttribute('click-delay', '40')
+      question.style.cssText = 'position: fixed; inset: 0'
+      question.onclick = () => question.remove()
+      fixture.client.root.append(question)
+    })
+    await tap(page)
+    await tap(page)
+    return told(page)
+  })
+  expect(heard).toEqual([])
+})
+
 test('Enter twice presses a button once, if that means something else by then', async () => {
   const [, heard] = await quickly(700, open, async (page) => {
     await page.locator('#next').focus()

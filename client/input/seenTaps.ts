@@ -49,7 +49,7 @@ interface Tap {
   readonly next: number | undefined
 }
 
-/** What stood on the page until something was changed. */
+/** What stood on the page until something was changed, or until a tap. */
 interface Look {
   readonly time: number
   things: readonly (Thing & { readonly box: DOMRect })[]
@@ -57,6 +57,8 @@ interface Look {
 
 export class SeenTaps {
   private looks: Look[] = []
+  /** When the whole page was last looked at. */
+  private lookedAt = -Infinity
   private last: Tap | undefined
   private lastPress: { readonly time: number; readonly text: string } | undefined
   /** When the finger of the next tap has come down. */
@@ -100,7 +102,8 @@ export class SeenTaps {
   /** Must be called before the application side changes the page. */
   look(): void {
     const time = performance.now()
-    if (time - (this.looks.at(-1)?.time ?? -Infinity) < LOOK_INTERVAL) return
+    if (time - this.lookedAt < LOOK_INTERVAL) return
+    this.lookedAt = time
     const things: Look['things'][number][] = []
     for (const node of this.client.root.querySelectorAll(THING)) {
       if (isSkipped(node)) continue
@@ -137,7 +140,13 @@ export class SeenTaps {
     const next = other ? last?.next : goesOn ? 0 : EXPECTATION
     this.last = { place, time, meant: other ?? thing, next }
     // Elsewhere a tap only moves the focus, or ticks a box.
-    return !other || !thing.node.matches(THING)
+    if (!thing.node.matches(THING)) return true
+    // A question closes by itself, and whoever has doubled his tap on "Ok" doesn't mean what lies below.
+    if (!other) {
+      const box = thing.node.getBoundingClientRect()
+      this.looks.push({ time: performance.now(), things: [{ ...thing, box }] })
+    }
+    return !other
   }
 
   /** How long a thing must have stood at its place to take a tap. `last`: the tap before, if it was there, too. */
