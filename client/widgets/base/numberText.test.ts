@@ -14,6 +14,9 @@ test.each<[text: string, decimals: number, number: string]>([
   ['1.234.567', 3, '1234567'],
   ['1.234', 3, '1.234'],
   ['45.120', 0, '45120'],
+  // A price, in the language of the browser: here a point comes before decimals.
+  ['1,250', 2, '1250'],
+  ['0,125', 2, '0.12'],
   ['0.125', 0, '0'],
   ['3.14159', 0, '3'],
   ['1,234.567', 0, '1234'],

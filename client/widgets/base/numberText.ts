@@ -22,14 +22,15 @@ export function decimalsOf(step: string): number {
 /**
  * The number that somebody means, with so many decimals at most: "€ 1.234,50" is "1234.50". Empty when there is no digit.
  *
- * Decimals follow the last separator. With three digits behind it, it parts thousands when it has come before, and where only whole
- * numbers fit: "45.120".
+ * Decimals follow the last separator. With three digits behind it, it parts thousands when it has come before, and where so many
+ * decimals don't fit: "45.120" is a whole number, and an Italian price.
  */
 export function readNumber(text: string, decimals: number): string {
   const sign = /^[^\d.,]*[-−]/.test(text) ? '-' : ''
   const typed = text.replace(/[^\d.,]/g, '')
   const [, before = typed, separator = '', behind = ''] = /^(.*)([.,])(\d*)$/.exec(typed) ?? []
-  const isThousand = decimals === 0 && /^[1-9]\d{0,2}$/.test(before)
+  const hasNoDecimals = decimals === 0 || (decimals < 3 && separator !== DECIMAL_SIGN)
+  const isThousand = hasNoDecimals && /^[1-9]\d{0,2}$/.test(before)
   const isWhole = behind.length === 3 && (isThousand || before.includes(separator))
   const whole = (isWhole ? typed : before).replace(/\D/g, '')
   const fraction = isWhole ? '' : behind.slice(0, decimals)
