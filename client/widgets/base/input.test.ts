@@ -59,6 +59,7 @@ test.each<[properties: object, keys: string[], name: string, value: unknown]>([
   [{ type: 'number' }, '12,50'.split(''), 'value', 12],
   [{ type: 'number' }, ['1', '2', ',', '5', '0', 'Control+a', '1', '3'], 'value', 13],
   [{ type: 'number', maxLength: 3 }, ['1', '2', '3', '4'], 'value', 123],
+  [{ type: 'number', step: 0.01, pattern: '[0-9]*' }, ['1', '.', '5'], 'value', 1.5],
   [{ type: 'number', v: 5 }, ['Control+a', '-'], 'value', 5],
   [{ type: 'number', step: 0.25, v: 1.5 }, ['ArrowUp', 'ArrowUp', 'ArrowDown'], 'value', 1.75],
   [{ type: 'number', min: 10 }, ['1', '5'], 'value', 15],

@@ -18,8 +18,8 @@ export class NumberField {
   constructor(private readonly field: HTMLInputElement) {
     this.limits = field.cloneNode() as HTMLInputElement
     field.type = 'text'
-    // It counts separators, too.
-    field.removeAttribute('maxlength')
+    // Separators would count, too.
+    for (const name of ['maxlength', 'pattern']) field.removeAttribute(name)
     field.inputMode = this.keys
   }
 
