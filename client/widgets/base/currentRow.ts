@@ -170,6 +170,8 @@ function enter(row: HTMLElement, isBack: boolean): void {
 
 function focusField(field: HTMLElement, isBack: boolean): void {
   field.focus()
-  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)
-    setCursorPos(field, isBack ? field.value.length : 0)
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return
+  // Another number replaces the one that is there.
+  if (field.inputMode === 'decimal') field.select()
+  else setCursorPos(field, isBack ? field.value.length : 0)
 }

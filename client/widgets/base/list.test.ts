@@ -145,6 +145,15 @@ test('keys go through the fields of a row and on to the next one, and out of the
   expect(await page.evaluate(() => document.activeElement!.id)).not.toBe('b2')
 })
 
+test('whoever comes to a number by a key types another one in its place', async () => {
+  const number = (id: string): object => ({ id, c: 'Input', type: 'number', v: 34 })
+  const children = [{ id: 'row', c: 'Container', children: [number('first'), number('second')] }]
+  const page = await open(0, { events: ['onNavigate'], children })
+  await page.locator('#first').press('Tab')
+  await page.keyboard.type('5')
+  expect(await page.inputValue('#second')).toBe('5')
+})
+
 test('Enter presses a row once', async () => {
   const children = [{ id: 'row', c: 'Container', v: 'Pane', events: ['onClick'] }]
   const page = await open(0, { events: ['onNavigate'], children })
