@@ -55,8 +55,10 @@ export function moveBeside(
 
 /** The element and the screen, as the styles of the box measure them. */
 function surroundings(reference: HTMLElement, node: HTMLElement): Record<'element' | 'screen', DOMRect> {
-  const holder = (node.offsetParent ?? document.documentElement).getBoundingClientRect()
-  const corner = getComputedStyle(node).position === 'fixed' ? new DOMRect() : holder
+  // A popover lies over all, though Safari still names what is around it.
+  const holder = (!node.popover && node.offsetParent) || document.documentElement
+  const isFixed = getComputedStyle(node).position === 'fixed'
+  const corner = isFixed ? new DOMRect() : holder.getBoundingClientRect()
   // Larger than 1 on an enlarged page. Older browsers measure there as styles do.
   const scale = node.currentCSSZoom ?? 1
   const measured = ({ x, y, width, height }: DOMRect): DOMRect =>

@@ -83,6 +83,20 @@ test.each(groups.map(nameOf))('%s', { timeout: 2 * LONGEST }, async (group) => {
   expect((await Promise.all(found)).flat()).toEqual([])
 })
 
+test('a menu opens below its button', { timeout: LONGEST }, async () => {
+  const places = pages.map(async (_page, at) => {
+    const page = await open(
+      at,
+      `${server.origin}/client/gallery.html?group=BootstrapButtons&platform=md&dark=false`,
+    )
+    // The button only knows its menu a moment later.
+    const isReady = (): boolean => document.querySelector('[aria-expanded] ~ .dropdown-menu') !== null
+    await expect.poll(() => page.run(isReady)).toBe(true)
+    return page.run(openMenu)
+  })
+  expect(await Promise.all(places)).toEqual(pages.map(() => [0, 2]))
+})
+
 test('a field offers what fits the typed text, and the list goes to whom is tapped', async () => {
   const browser = await launchBrowser()
   onTestFinished(() => browser.close())
@@ -146,6 +160,17 @@ test('who is called may refuse, and sees and hears the caller when he answers', 
 function inFrames(work: string): Promise<unknown[]> {
   const all = Array.from({ length: frames.length }, (_, at) => frames[at] as unknown as typeof globalThis)
   return Promise.all(all.map((frame): unknown => frame.eval(`(${work})()`)))
+}
+
+/** How far the menu stands to the right of its button, and below it. */
+async function openMenu(): Promise<number[]> {
+  const menu = document.querySelector('.dropdown-menu')!
+  const button = menu.parentElement!.querySelector('button')!
+  button.scrollIntoView()
+  button.click()
+  await new Promise(requestAnimationFrame)
+  const [{ left, bottom }, place] = [button.getBoundingClientRect(), menu.getBoundingClientRect()]
+  return [place.left - left, place.top - bottom].map(Math.round)
 }
 
 function isDrawn(last: string): boolean {
