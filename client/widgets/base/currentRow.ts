@@ -55,6 +55,8 @@ export class CurrentRow {
   /** Tells the application side where the user wants to go. It answers with the new position. */
   listenToKeys(): void {
     this.list.domObj.addEventListener('keydown', (event) => this.onKey(event), true)
+    // Whoever presses a field wants to write there, also when its row becomes the current one.
+    this.list.domObj.addEventListener('pointerdown', () => (this.movedByKey = -Infinity), true)
   }
 
   private show(old: number, retries: number, isFilled: boolean): void {

@@ -139,7 +139,10 @@ test('keys go through the fields of a row and on to the next one, and out of the
   expect(await focused(page)).toBe('b0 2')
   for (const key of ['ArrowLeft', 'PageDown', 'End', 'Control+End']) await page.keyboard.press(key)
   expect((await commands()).map(({ cmd }) => cmd)).toEqual(['prev', 'pagedown', 'last'])
-  await page.locator('#b2').focus()
+  // The app makes the row current in which somebody has pressed a field.
+  await page.locator('#b2').click()
+  await goAndLook(2)
+  expect(await focused(page)).toMatch('b2')
   await page.keyboard.press('Tab')
   expect(await commands()).toEqual([])
   expect(await page.evaluate(() => document.activeElement!.id)).not.toBe('b2')
