@@ -21,7 +21,7 @@ export function setCursorPos(field: TextField, position: number): void {
   }
 }
 
-/** Keeps the caret before the same letters while the text is rewritten. */
+/** Keeps the caret before the same letters while the text is rewritten, and a selection: its user is about to replace it. */
 export function holdCaret(field: HTMLElement, rewrite: () => void): void {
   const isText = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
   const caret = isText && document.activeElement === field ? getCursorPos(field) : -1
@@ -29,7 +29,10 @@ export function holdCaret(field: HTMLElement, rewrite: () => void): void {
     rewrite()
     return
   }
-  const behind = field.value.length - caret
+  const end = field.selectionEnd!
+  const behind = field.value.length - end
   rewrite()
-  setCursorPos(field, Math.max(0, field.value.length - behind))
+  const newEnd = Math.max(0, field.value.length - behind)
+  if (end > caret) field.setSelectionRange(caret, newEnd)
+  else setCursorPos(field, newEnd)
 }

@@ -154,6 +154,11 @@ test('the caret stays where the user types while the application side rewrites t
     await update(page, 'f', { value: (await page.inputValue('#f')).toUpperCase() })
   }
   expect(await page.inputValue('#f')).toBe('AXYZB')
+  // Whoever comes by the Tab key replaces all of it.
+  await page.locator('#f').selectText()
+  await update(page, 'f', { value: 'another text' })
+  await page.keyboard.press('n')
+  expect(await page.inputValue('#f')).toBe('n')
 })
 
 test('every key press is told when asked for, and the end of the edit only if it changes something', async () => {
