@@ -102,13 +102,14 @@ test('an address that nobody finds is not saved in place of another', async () =
   expect(await save(open({}))).toEqual(["Compila tutti i campi dell'indirizzo"])
 })
 
-test('whoever types a street without a number sees that before it is saved', async () => {
+test.each(['typed', 'chosen'])('a %s street without a number is saved once that was read', async (how) => {
   geocode.mockImplementation((place) => Promise.resolve(placesFor(place)))
   const screen = open({})
   const search = searchOf(screen)
   // The field accepts the text when the user leaves it for the button.
   search.filter = search.value = 'Via Dante'
-  search.onChange!({}, search)
+  const shown = search.onChange!({}, search)
+  if (how === 'chosen') await shown
   expect(await save(screen)).toEqual([expect.stringContaining('Manca il numero civico')])
   expect(await save(screen)).toMatchObject({ Completo: 'Via Dante, 00010, Borgochiaro (BC)', Civico: 'SN' })
 })
@@ -130,6 +131,7 @@ test('where the maps service stays silent the address is typed, and has no posit
   const values = { Indirizzo: 'Via Po', Citta: 'Borgo', Provincia: 'BC', Cap: '00010' } as const
   for (const [name, value] of Object.entries(values))
     fields[name as keyof typeof values].item.field.value = value
+  await save(screen)
   expect(await save(screen)).toEqual({
     Completo: 'Via Po, 00010, Borgo (BC)',
     Civico: 'SN',

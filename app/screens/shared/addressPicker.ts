@@ -288,6 +288,11 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     const values = NAMES.map((name) => [name, String(form[name].item.field.value ?? '').trim()])
     const parts = Object.fromEntries(values) as Record<Part, string>
     if (NAMES.some((name) => !parts[name])) return showMessage(this.app, COMPILA)
+    if (!this.indirizzo.Civico && parts.Civico === SENZA_NUMERO) {
+      // Whoever saves again has read that.
+      this.indirizzo.Civico = SENZA_NUMERO
+      return showMessage(this.app, SENZA_CIVICO)
+    }
     const Completo = addressText(parts)
     const objIndirizzo = new Indirizzo(this.app, { ...parts, Completo, ...(await this.positionOf(Completo)) })
     if (this.isOpen) Main.pop(this.app, undefined, { objIndirizzo } satisfies ChosenAddress)
@@ -297,10 +302,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
   private async takeTyped(): Promise<boolean> {
     const typed = this.page.content.finder.search.field.filter?.trim()
     if (!this.lookup && (this.isSilent || !typed || typed === this.indirizzo.Completo)) return true
-    if (!(await (this.lookup ?? this.find(typed!)))) return false
-    if (this.indirizzo.Civico) return true
-    await showMessage(this.app, SENZA_CIVICO)
-    return false
+    return this.lookup ?? this.find(typed!)
   }
 
   /** The position of the house if the service knows it, and otherwise that of the street. */
