@@ -18,6 +18,7 @@ const COMMON_ICONS = new Set([
   'arrow-dropdown',
   'arrow-forward',
   'checkmark',
+  'checkmark-circle',
   'close',
   'close-circle',
   'home',
