@@ -60,6 +60,22 @@ describe('a list that shows the documents of another', () => {
     for (const each of [list, screen, grouped]) expect(shown(each)).toEqual(['c', 'a', 'b'])
   })
 
+  test('has those of a group in the order in which they are loaded again', () => {
+    const tags = (...numbers: number[]): Collection<Tag> => {
+      const list = new Collection(town.session, Tag)
+      for (const Number of numbers) list.add({ Number, Text: Number < 5 ? 'today' : 'tomorrow' })
+      return list
+    }
+    const list = tags(2, 4, 6)
+    screen.groupBy = 'Text'
+    screen.collection = list
+    const numbers = (): unknown[] => screen.uiRows.map((row) => row?.Number)
+    list.copyFromCollection(tags(1, 2, 3, 4, 5, 6), { fickle: true })
+    expect(numbers()).toEqual([1, 2, 3, 4, 5, 6])
+    list.copyFromCollection(tags(4, 1, 2, 6, 5), { fickle: true })
+    expect(numbers()).toEqual([4, 1, 2, 6, 5])
+  })
+
   test('can group them', () => {
     const grouped = new Collection(town.session, Tag)
     grouped.groupBy = 'Text'
