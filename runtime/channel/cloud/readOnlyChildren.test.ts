@@ -542,6 +542,13 @@ test.each([{}, { '@o.Name': 'bea' }])(
   },
 )
 
+test('whoever names a stored document as new doesn’t get what is below it', async () => {
+  const { DO } = (await connect()).sync!
+  const lines = [{ '@s.type': 'Test.Line', Code: BEA }]
+  const doc = { '@s.type': 'Test.Order', Code: 't1', Name: 'bea', '@s.inserted': true, lines }
+  expect(await DO.sendCommand({ id: 'remoteSave', doc })).toMatchObject({ '@s.inserted': true, lines: [] })
+})
+
 test('in what has no table, hooks run for what the cloud changes, but not for children that its sender may only read', async () => {
   const phone = await connect()
   const form = new Form(phone, { Count: 1 })
