@@ -99,7 +99,10 @@ function takeValues({ document, change, record, columns, place }: SentDocument):
   if (schema.optimisticLocking && !deleted && isChanged(document)) mustBeAsRead(document, record, columns)
   // The save gives its parent another key. Where others have put it below another one, it stays there.
   const { before = ANY_ROW, after = before } = place ?? {}
-  const goesAlong = !deleted && after !== before && isAmong(record, [before])
+  const isBelow = isAmong(record, [before])
+  const goesAlong = !deleted && after !== before && isBelow
+  // It is deleted by the key that is stored, also when it was sent below another document.
+  if (deleted) document.loaded = true
   const joining = new Set([...(ofParent?.keys() ?? []), ...schema.collections.flatMap(({ pks }) => pks)])
   for (const property of schema.properties) {
     const { name, dmCode, pk } = property
@@ -114,7 +117,7 @@ function takeValues({ document, change, record, columns, place }: SentDocument):
       }
       // Columns by which documents belong to each other were checked as they were sent.
       else if (!joining.has(name)) keepValue(document, name, now)
-    } else if (ofParent?.has(name)) {
+    } else if (ofParent?.has(name) && (isBelow || !deleted)) {
       keepValue(document, name, ofParent.get(name))
       if (goesAlong) document.setOriginalValue(name, now)
     } else {

@@ -101,13 +101,27 @@ class Order extends documentClass(
   }),
 ) {}
 
+/** Its key is that of its buyer. */
+class Stall extends documentClass(
+  defineSchema({
+    name: 'Test.Stall',
+    model: 'Town',
+    table: 'Market',
+    properties: { ShopCode: { type: 'id', key: true }, Stalls: { type: 'i' } },
+    remoteMethods: {},
+  }),
+) {}
+
 class Buyer extends documentClass(
   defineSchema({
     name: 'Test.Buyer',
     model: 'Town',
     table: 'Shop',
     properties: { Code: { type: 'id', key: true }, Owner: text, Rating: { type: 'd' } },
-    collections: { orders: { of: 'Test.Order', keys: { Code: 'Owner' } } },
+    collections: {
+      orders: { of: 'Test.Order', keys: { Code: 'Owner' } },
+      stalls: { of: 'Test.Stall', keys: { ShopCode: 'Code' } },
+    },
     remoteMethods: {},
   }),
 ) {}
@@ -201,7 +215,7 @@ const stored = async (): Promise<unknown[]> => [
 
 function register(application: Application): void {
   application.logWriter = () => undefined
-  registerDocuments(application, [Ticket, Message, File, Form, Order, Line, Part, Buyer])
+  registerDocuments(application, [Ticket, Message, File, Form, Order, Line, Part, Buyer, Stall])
   if (application.isOffline()) return
   application.identify = async (session) => {
     session.visitor = { user }
@@ -257,6 +271,7 @@ function register(application: Application): void {
         await new Promise((resolve) => setTimeout(resolve, 20))
       },
     }),
+    cloudPart(Stall, { load: { Stalls: 'user' }, delete: { Stalls: 'user' } }),
     cloudPart(Buyer, { load: 'everybody', update: { rows: 'everybody', columns: 'all' } }),
     cloudPart(Line, {
       load: 'parent',
@@ -541,6 +556,15 @@ test.each([{}, { '@o.Name': 'bea' }])(
     expect([await stored(), runs]).toEqual([['Old', 'bea', 'ada 1', 'bea 1', 'bea 1', 'plan'], 0])
   },
 )
+
+test('whoever deletes his own below somebody else’s document deletes nothing else', async () => {
+  user = '7'
+  await sql.query(`insert into "Market" values ($1, 7), ($2, 8)`, [ADA, BEA])
+  const stall = { '@s.type': 'Test.Stall', ShopCode: ADA, Stalls: 7, '@s.deleted': true }
+  const doc = { '@s.type': 'Test.Buyer', Code: BEA, stalls: [stall] }
+  await (await connect()).sync!.DO.sendCommand({ id: 'remoteSave', doc })
+  expect((await sql.query('select "Stalls" from "Market"')).rows).toEqual([{ Stalls: 8 }])
+})
 
 test('whoever names a stored document as new doesn’t get what is below it', async () => {
   const { DO } = (await connect()).sync!
