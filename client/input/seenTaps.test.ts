@@ -189,14 +189,16 @@ test('quick taps on a button that stays the same all count, and so do those on i
   expect(await told(page)).toEqual([...Array(3).fill('next onClick'), 'other onClick', 'next onClick'])
 })
 
-test('a doubled tap on a question that closes by itself presses nothing below it', async () => {
+test('a doubled tap on what closes by itself presses nothing below it, and chooses no place on a map', async () => {
   const [, heard] = await quickly(700, open, async (page) => {
     await page.evaluate(() => {
-      const question = document.createElement('button')
-      question.setAttribute('click-delay', '40')
-      question.style.cssText = 'position: fixed; inset: 0'
+      const [map, question] = [document.createElement('div'), document.createElement('button')]
+      for (const node of [map, question]) node.style.cssText = 'position: fixed; inset: 0'
+      map.onclick = () => fixture.client.mainFrame.sendEvents([{ obj: 'map', id: 'onClick' }])
+      question.textContent = 'Ok'
       question.onclick = () => question.remove()
-      fixture.client.root.append(question)
+      question.setAttribute('click-delay', '40')
+      fixture.client.root.append(map, question)
     })
     await tap(page)
     await tap(page)

@@ -20,6 +20,7 @@ const NEAR = 12
 const LOOK_INTERVAL = 100
 /** All that reacts to taps. */
 const THING = '[click-delay], ion-backdrop'
+const FIELDS = 'input, textarea, select, label'
 /** A list whose rows come and go by themselves. */
 const RENEWS = '[renews]'
 /** Rows of a list that a data map fills. */
@@ -139,8 +140,8 @@ export class SeenTaps {
     const goesOn = last !== undefined && last.meant.id !== thing.id && time - last.time < DECISION
     const next = other ? last?.next : goesOn ? 0 : EXPECTATION
     this.last = { place, time, meant: other ?? thing, next }
-    // Elsewhere a tap only moves the focus, or ticks a box.
-    if (!thing.node.matches(THING)) return true
+    // On a field, a tap only moves the focus or ticks a box.
+    if (!thing.node.matches(THING) && target.closest(FIELDS)) return true
     // A question closes by itself, and whoever has doubled his tap on "Ok" doesn't mean what lies below.
     if (!other) {
       const box = thing.node.getBoundingClientRect()
