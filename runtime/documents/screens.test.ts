@@ -255,6 +255,20 @@ test('what somebody types and saves while the list is loaded again is no unsaved
   expect(present).not.toBe(shop)
 })
 
+test('what somebody types into a list stays when the one whose documents it shows is loaded again', async () => {
+  await store('Da Leo', 'olio')
+  const shops = await Shop.loadCollection(town.session, {})
+  const view = createView(Shops, town.session)
+  view.show()
+  view.shops.collection = shops
+  await expect.poll(() => view.texts().length).toBe(shops.length)
+  const { title } = view.list.elements![0] as typeof view.list.shop
+  const loaded = shops.reload()
+  title.chgProp({ name: 'value', value: 'Da Lia' })
+  await loaded
+  expect(shops.rows[0]!.Name).toBe('Da Lia')
+})
+
 test('what is entered in one list stays there when another one loads the same documents again', async () => {
   const shops = await Shop.loadCollection(town.session, {})
   const [first, second] = [0, 1].map(() => {

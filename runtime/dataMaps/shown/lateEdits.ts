@@ -7,6 +7,7 @@ import { unwrap } from '../../view/elementWrapper'
 import type { RemElem } from '../../view/remElem'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
+import type { RowSet } from '../rowSet'
 import { isSameRecord } from './keptElements'
 
 /** Over a slow line, and while somebody types, an edit can come many records late. */
@@ -68,11 +69,10 @@ export function isBeingLoaded({ loadingData, parent }: DataMap): boolean {
 }
 
 /** The list whose load is about to bring the row's record again. */
-function findLoading({ datamap }: DataRow): DataMap | undefined {
+function findLoading({ datamap }: DataRow): RowSet | undefined {
   if (!datamap) return undefined
   const around = datamap.parent && findLoading(datamap.parent)
-  const present = around ?? presentMap(datamap)
-  return present?.loadingData ? present : undefined
+  return around ?? presentMap(datamap)?.findLoading()
 }
 
 /** The list that stands for the same now: a load makes new ones inside the rows. */
