@@ -56,6 +56,8 @@ export async function inTurn(
       map.fireOnError(new Error('A hook can’t save the list whose save it belongs to'), { source: 'save' })
       return false
     }
+  // What is typed during a load comes with its rows. While a hook runs, the save may be its own, and the load waits for that.
+  for (let busy; (busy = map.findLoading()) && !busy.hooks.areRunning;) await busy.fullLoad?.ended
   const { lastSaves } = map
   const run = () => (listSaves ? listSaves.run({ map, outer }, routine) : routine())
   const own = map.hooks.wait(lastSaves[turns]).then(run, (error: Error) => {

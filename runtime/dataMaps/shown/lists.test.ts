@@ -736,6 +736,25 @@ test('what is entered in rows waits for them while a search finds others', async
   await view.close()
 })
 
+test('a save during a load also stores what is typed until its end', async () => {
+  await insertShops(3)
+  const view = await open()
+  const { shops, page } = view
+  await shops.load()
+  await settled(view)
+  const { vote } = page.list.elements![1] as typeof page.list.row
+  let saved: Promise<boolean> | undefined
+  vi.spyOn(shops, 'execQuery').mockImplementationOnce((...asked) => {
+    vote.chgProp({ name: 'value', value: '7', clid: 'me' })
+    saved = shops.save()
+    return shops.execQuery(...asked)
+  })
+  await shops.reload()
+  expect(await saved).toBe(true)
+  expect(await store.sql('select "Nome" from "Negozio" where "Voto" = 7')).toEqual([{ Nome: 'shop 001' }])
+  await view.close()
+})
+
 test('whoever types in a row without a key goes on there when a load changes its values', async () => {
   await insertShops(3)
   const view = await open()
