@@ -56,8 +56,8 @@ export async function inTurn(
       map.fireOnError(new Error('A hook can’t save the list whose save it belongs to'), { source: 'save' })
       return false
     }
-  // What is typed during a load comes with its rows. While a hook runs, the save may be its own, and the load waits for that.
-  for (let busy; (busy = map.findLoading()) && !busy.hooks.areRunning;) await busy.fullLoad?.ended
+  // A load may need what a transaction keeps from others until its end.
+  if (turns === 'all') await endOfLoad(map)
   const { lastSaves } = map
   const run = () => (listSaves ? listSaves.run({ map, outer }, routine) : routine())
   const own = map.hooks.wait(lastSaves[turns]).then(run, (error: Error) => {
@@ -66,6 +66,14 @@ export async function inTurn(
   })
   lastSaves[turns] = Promise.all([lastSaves[turns], own]).then(() => undefined)
   return own
+}
+
+/** What is typed during a load comes with its rows. Hooks of the load don't wait for it: it waits for them. */
+async function endOfLoad(map: RowSet): Promise<void> {
+  const loading = map.findLoading()
+  if (!loading || loading.hooks.areRunning) return
+  await loading.fullLoad?.ended
+  await endOfLoad(map)
 }
 
 /**
