@@ -85,6 +85,28 @@ test('each tap on "+" and "–" counts, whatever is being stored or loaded meanw
   await expect.poll(shown).toBe(31)
 })
 
+test('whoever goes on tapping "+" is held up by nothing while a slow cloud answers', async () => {
+  await cloud.sql.query('delete from "Carrello"')
+  const { phone, tap, log } = await openCheckout()
+  await vi.waitUntil(() => Boolean(tap('Uno in più')), { interval: 1, timeout: PATIENCE })
+  await expect.poll(stored).toEqual([11])
+  const slow = vi.spyOn(Carrello.prototype, 'recalculate').mockImplementation(async function (
+    this: Carrello,
+  ) {
+    await phone.sleep(300)
+    await this.refresh()
+  })
+  onTestFinished(() => slow.mockRestore())
+  const covered = vi.spyOn(phone, 'popup')
+  for (let count = 0; count < 25; count++) {
+    tap('Uno in più')
+    await phone.sleep(100)
+  }
+  await expect.poll(stored).toEqual([36])
+  expect(covered).not.toHaveBeenCalled()
+  expect(log).toEqual([])
+})
+
 test('a tap on "+" of a line that another phone has deleted brings the cart up to date, and is no failure', async () => {
   await cloud.sql.query('delete from "Carrello"')
   const { phone, tap, log } = await openCheckout(2)

@@ -11,7 +11,7 @@ import type { Carrello } from './checkout'
 
 /** What was there is gone: another phone has deleted or ordered it, or has brought another cart. */
 export const CAMBIATO = { t: 'Il carrello è già cambiato su un altro dispositivo.' }
-/** Milliseconds after which the customer sees that he has to wait. Until then his taps count. */
+/** Milliseconds without an answer after which the customer sees that he has to wait. Until then his taps count. */
 const PATIENCE = 2000
 
 export class Quantities {
@@ -45,7 +45,10 @@ export class Quantities {
     const isUser = Boolean(app.utente?.Codice)
     for (const { riga, by } of this.waiting) this.count(riga, by)
     try {
-      await this.actions.finish(() => whileSaving(app, ATTENDI, () => this.store(), { patience: PATIENCE }))
+      await this.actions.finish(async () => {
+        while (this.lines.length > 0)
+          await whileSaving(app, ATTENDI, () => this.store(), { patience: PATIENCE })
+      })
     } finally {
       this.lines = []
     }
@@ -62,26 +65,24 @@ export class Quantities {
     showPrice(line)
   }
 
+  /** Afterwards there are only the lines that have been tapped meanwhile. */
   private async store(): Promise<void> {
     const { checkout } = this
-    while (this.lines.length > 0) {
-      const stored = new Map<Riga, Riga['Quantita']>()
-      let refused: Riga | undefined
-      // Those that are tapped meanwhile come, too.
-      for (const line of this.lines) {
-        while (!refused && stored.get(line) !== line.Quantita) {
-          const { Quantita } = line
-          if (await line.save()) stored.set(line, Quantita)
-          else refused = line
-        }
+    const stored = new Map<Riga, Riga['Quantita']>()
+    let refused: Riga | undefined
+    for (const line of this.lines) {
+      const { Quantita } = line
+      if (!(await line.save())) {
+        refused = line
+        break
       }
-      await checkout.recalculate()
-      if (!checkout.app.carrello?.length) return
-      if (refused && this.loaded(refused)) throw refused.saveError()
-      if (refused) showToast(checkout.app, CAMBIATO)
-      const changed = this.lines.filter((line) => stored.get(line) !== line.Quantita)
-      this.lines = changed.flatMap((line) => this.takeOver(line))
+      stored.set(line, Quantita)
     }
+    await checkout.recalculate()
+    if (refused && this.loaded(refused)) throw refused.saveError()
+    if (refused && checkout.app.carrello?.length) showToast(checkout.app, CAMBIATO)
+    const changed = this.lines.filter((line) => stored.get(line) !== line.Quantita)
+    this.lines = changed.flatMap((line) => this.takeOver(line))
   }
 
   /** The cart has been loaded since the last taps. */
