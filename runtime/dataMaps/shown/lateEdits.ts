@@ -38,7 +38,11 @@ export function changeRecord(former: DataRow, link: RemElem, property: string, v
   const columns = [...(former.getSchema()?.columns.keys() ?? [])]
   const before = new Map(columns.map((name) => [name, former.getOriginalValue(name)]))
   inBackground(former.app, async () => {
-    for (let busy = findLoading(former); busy; busy = findLoading(former)) await busy.fullLoad?.shown
+    for (let busy = findLoading(former); busy; busy = findLoading(former)) {
+      await busy.fullLoad?.shown
+      // Lists inside its rows come a turn later.
+      if (!presentRow(former)) await busy.fullLoad?.ended
+    }
     const present = presentRow(former)
     present?.chgProp(link, property, value)
     if (present) await takeStored(present, former, before)

@@ -1391,6 +1391,22 @@ test('each row of a list can hold a list of its own', async () => {
   await until(() => store.session.eleMap.size === known)
 })
 
+test('a list inside a row keeps what is typed while the outer one is being loaded', async () => {
+  await store.insert({ Nome: 'a', Voto: 1 })
+  const view = createView(Groups, store.session)
+  view.show()
+  await view.groups.load()
+  const typed = () => view.groups.rows[0]?.subDataMaps?.[0]?.rows[0]?.getColumn('Nome')
+  await until(() => typed() === 'a')
+  const { inner } = view.outer.elements![0] as typeof view.outer.group
+  const { title } = inner.elements![0] as typeof inner.shop
+  const loaded = view.groups.reload()
+  title.chgProp({ name: 'value', value: 'z' })
+  await loaded
+  await until(() => typed() === 'z')
+  await view.close()
+})
+
 test('a list that is the same in each row stands there once', async () => {
   await store.insert({ Nome: 'a', Voto: 1 }, { Nome: 'b', Voto: 1 })
   const view = createView(Groups, store.session)
