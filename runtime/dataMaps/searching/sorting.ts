@@ -72,10 +72,11 @@ export function getSortConditions(map: RowSet, sortBy: readonly SortCriterion[])
   return tokens
 }
 
-export function sort(map: DataMap, force: boolean): void {
+/** `rows`: the visible ones. Those with the same values keep their order. */
+export function sort(map: DataMap, force: boolean, rows: DataMap['uiRows'] = map.uiRows): void {
   // Also without criteria: the rows may still stand in groups.
   if (map.uiRows.length === 0 || (map.sortBy.length === 0 && map.groups.length === 0)) return
-  const sorted = Array.from(map.uiRows).sort((first, second) => map.compareRows(first, second))
+  const sorted = Array.from(rows).sort((first, second) => map.compareRows(first, second))
   const isChanged = force || sorted.some((row, i) => row !== map.uiRows[i] || isInWrongGroup(row))
   // Also when the visible rows stay, hidden ones may belong elsewhere now. Pages that still come need the order of the load.
   const hasHidden =

@@ -76,6 +76,21 @@ describe('a list that shows the documents of another', () => {
     expect(numbers()).toEqual([4, 1, 2, 6, 5])
   })
 
+  test('has one that comes into another group among the others there, in the order of the load', () => {
+    const list = new Collection(town.session, Tag)
+    const grouped = new Collection(town.session, Tag)
+    grouped.groupBy = 'Shop'
+    grouped.collection = list
+    for (const groupOfB of ['y', 'x']) {
+      const loaded = new Collection(town.session, Tag)
+      loaded.add({ Number: 1, Text: 'a', Shop: 'x' })
+      loaded.add({ Number: 2, Text: 'b', Shop: groupOfB })
+      loaded.add({ Number: 3, Text: 'c', Shop: 'x' })
+      list.copyFromCollection(loaded, { fickle: true })
+    }
+    expect(shown(grouped)).toEqual(['a', 'b', 'c'])
+  })
+
   test('can group them', () => {
     const grouped = new Collection(town.session, Tag)
     grouped.groupBy = 'Text'

@@ -145,7 +145,9 @@ export function sortOthers(loaded: Collection, source = loaded): void {
   if (source.innerCollection) sortOthers(loaded, source.innerCollection)
   else
     source.updateUI((map) => {
-      if (!sorting.isSameOrder(loaded.sortBy, map.sortBy)) sorting.sort(map, false)
+      if (sorting.isSameOrder(loaded.sortBy, map.sortBy)) return
+      const visible = map.rows.filter((row) => row?.isVisible() !== false)
+      sorting.sort(map, false, visible)
     })
 }
 
