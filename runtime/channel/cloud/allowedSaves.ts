@@ -35,7 +35,8 @@ export function readRecords(documents: readonly Document[]): Promise<StoredRecor
     const change = changeOf(document)
     const isOpen = conditionsFor(app, schema, change).includes(ANY_ROW)
     const isKept = schema.dmCode !== undefined || columnsOf(document, change) !== 'all'
-    return !isOpen || (change !== 'insert' && isKept)
+    // A new one that has stored ones below it may have the key of somebody else's.
+    return !isOpen || (isKept && document.getAllDocuments().some(({ inserted }) => !inserted))
   }
   return readStored(documents.flatMap((one) => withDescendants(one, ALL_LEVELS)).filter(matters))
 }

@@ -1,6 +1,5 @@
 // The keys by which documents belong to those above them.
 
-import { generateUID36 } from '../../../common/ids'
 import type { Document } from '../../documents/document'
 import type { CollDefinition } from '../../documents/documentSchema'
 import type { RowCondition } from './documentAccess'
@@ -14,9 +13,6 @@ export interface Place {
   readonly after?: RowCondition | undefined
 }
 
-/** A key that no document has. */
-const NOBODY = generateUID36()
-
 /** The place of each document in a list that is saved. */
 export const IN_LIST: Place = {}
 
@@ -28,8 +24,7 @@ export function placeBelow(
 ): Place {
   const { inserted, deleted, originalValues } = document
   const sent = keysBelow(document, definition)
-  // Nothing is stored below a new one, though the phone may give it the key of another.
-  if (inserted && !deleted) return { before: keysBelow(document, definition, () => NOBODY), after: sent }
+  if (inserted && !deleted) return { before: sent, after: sent }
   const stored = keysAsStored(document, definition, record)
   const hasNewKey = !deleted && definition.pks.some((name) => originalValues?.has(name))
   return hasNewKey ? { before: stored ?? sent, after: sent } : { before: stored, after: stored }

@@ -101,6 +101,18 @@ class Order extends documentClass(
   }),
 ) {}
 
+/** Everybody may add one, but loads only his own. */
+class Cart extends documentClass(
+  defineSchema({
+    name: 'Test.Cart',
+    model: 'Town',
+    table: 'Owner',
+    properties: { Code: { ...text, key: true }, Name: text },
+    collections: { lines: { of: 'Test.Line', keys: { Owner: 'Code' } } },
+    remoteMethods: {},
+  }),
+) {}
+
 /** Its key is that of its buyer. */
 class Stall extends documentClass(
   defineSchema({
@@ -215,7 +227,7 @@ const stored = async (): Promise<unknown[]> => [
 
 function register(application: Application): void {
   application.logWriter = () => undefined
-  registerDocuments(application, [Ticket, Message, File, Form, Order, Line, Part, Buyer, Stall])
+  registerDocuments(application, [Ticket, Message, File, Form, Order, Line, Part, Buyer, Stall, Cart])
   if (application.isOffline()) return
   application.identify = async (session) => {
     session.visitor = { user }
@@ -271,12 +283,18 @@ function register(application: Application): void {
         await new Promise((resolve) => setTimeout(resolve, 20))
       },
     }),
+    cloudPart(Cart, {
+      load: { Name: 'user' },
+      insert: { rows: 'everybody', columns: 'all' },
+      delete: { Name: 'user' },
+    }),
     cloudPart(Stall, { load: { Stalls: 'user' }, delete: { Stalls: 'user' } }),
     cloudPart(Buyer, { load: 'everybody', update: { rows: 'everybody', columns: 'all' } }),
     cloudPart(Line, {
       load: 'parent',
-      insert: { rows: 'parent', columns: ['Rating'] },
+      insert: { rows: 'parent', columns: ['Name', 'Rating'] },
       update: { rows: 'parent', columns: ['Rating'] },
+      delete: 'parent',
     }),
     cloudPart(Part, {
       load: 'parent',
@@ -566,11 +584,26 @@ test('whoever deletes his own below somebody else’s document deletes nothing e
   expect((await sql.query('select "Stalls" from "Market"')).rows).toEqual([{ Stalls: 8 }])
 })
 
-test('whoever names a stored document as new doesn’t get what is below it', async () => {
+test('whoever adds a document with the key of somebody else’s doesn’t get what is below that', async () => {
   const { DO } = (await connect()).sync!
-  const lines = [{ '@s.type': 'Test.Line', Code: BEA }]
-  const doc = { '@s.type': 'Test.Order', Code: 't1', Name: 'bea', '@s.inserted': true, lines }
-  expect(await DO.sendCommand({ id: 'remoteSave', doc })).toMatchObject({ '@s.inserted': true, lines: [] })
+  const lines = [{ '@s.type': 'Test.Line', Code: FAR }]
+  const doc = { '@s.type': 'Test.Cart', Code: 't2', Name: 'ada', '@s.inserted': true, lines }
+  await expect(DO.sendCommand({ id: 'remoteSave', doc })).rejects.toThrow('no right to insert')
+})
+
+test('a document is deleted and added anew in one save, with the same keys below it', async () => {
+  user = 'bea'
+  const phone = await connect()
+  const carts = new Collection<Cart>(phone, Cart)
+  await carts.load({ childLevel: 1 })
+  const [cart] = carts as Iterable<Cart> as [Cart]
+  cart.deleted = true
+  for (const line of cart.lines) line.deleted = true
+  carts.insert({ Code: 't2', Name: 'bea' }).lines.insert({ Code: FAR, Name: 'new', Rating: 5 })
+  expect([await carts.save(), await stored()]).toEqual([
+    true,
+    ['Old', 'bea', 'ada 1', 'bea 1', 'new 5', 'plan'],
+  ])
 })
 
 test('in what has no table, hooks run for what the cloud changes, but not for children that its sender may only read', async () => {

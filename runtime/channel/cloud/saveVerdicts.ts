@@ -39,7 +39,9 @@ export type Verdict = 'saved' | 'left alone' | 'left out' | 'refused'
 /** Why its user may not save the document. */
 export function refusalOf(sent: SentDocument): RefusedError | undefined {
   const { change, place } = sent
-  return place?.refusal ?? refusalOfRows(sent) ?? (change === 'update' ? refusalOfUpdate(sent) : undefined)
+  const refusal = place?.refusal ?? refusalOfRows(sent)
+  if (refusal || change === 'delete') return refusal
+  return change === 'insert' ? refusalOfInsert(sent) : refusalOfUpdate(sent)
 }
 
 /** The document must belong to him, both as it was sent and as it is stored. */
@@ -56,6 +58,14 @@ function refusalOfRows({ document, change, touched, place }: SentDocument): Refu
   // Nobody can say whose a deleted record was.
   if (isOwn && !(change === 'update' && touched?.length === 0)) return undefined
   return new RefusedError(schema, change, change === 'insert' ? undefined : GONE)
+}
+
+/** What is stored below its key counts as its own. So that must not be the key of one that its user may not load. */
+function refusalOfInsert({ document, touched = [], place }: SentDocument): RefusedError | undefined {
+  const { app, schema } = document
+  const rows = findRows(app, schema, 'load', place?.before)
+  const mayLoad = touched.every((record) => rows && isAmong(record, rows))
+  return mayLoad ? undefined : new RefusedError(schema, 'insert')
 }
 
 /** The record must be there. Whoever takes it from another parent must be allowed to write the keys that tell where it stands. */
