@@ -78,32 +78,50 @@ export async function limitToRights(
   }
 }
 
+function takeValues(sent: SentDocument): void {
+  const { change, record } = sent
+  if (!record) takeSent(sent)
+  else if (change === 'delete') takeDeleted(sent, record)
+  else takeChanged(sent, record)
+}
+
+/** Of a document that isn't stored, the phone says what it may write. The rest are the keys of its parent. */
+function takeSent({ document, change, columns }: SentDocument): void {
+  const ofParent = keysOfParent(document)
+  // A new document brings its key along.
+  for (const { name, pk } of document.schema.properties)
+    if (!pk && !isWritable(columns, name)) keepValue(document, name, ofParent?.get(name))
+  if (change !== 'insert') return
+  // The phone's own defaults were removed. And an older version of the app, which is still open, doesn't know all columns.
+  document.initDefaults(true)
+  // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
+  document.loaded = false
+}
+
+/**
+ * It is deleted by the key that is stored, also when it was sent below another document. Only where its parent gets another key,
+ * it has that one by then, if the database passes it on.
+ */
+function takeDeleted({ document, place }: SentDocument, record: Document): void {
+  const isBelow = isAmong(record, [place?.before ?? ANY_ROW])
+  const ofParent = isBelow ? keysOfParent(document) : undefined
+  document.loaded = true
+  for (const { name } of document.schema.properties)
+    keepValue(document, name, ofParent?.has(name) ? ofParent.get(name) : record.getColumn(name))
+}
+
 /**
  * Gives the document what is stored, except for what the phone has changed in columns that it may write. Others may have changed the
  * rest meanwhile, and the phone may lie about what it has read. A hook that makes a sum, or gives back a difference, needs what is
  * stored now.
  */
-function takeValues({ document, change, record, columns, place }: SentDocument): void {
-  const { app, schema, deleted, intProps } = document
+function takeChanged({ document, columns, place }: SentDocument, record: Document): void {
+  const { app, schema, intProps } = document
   const ofParent = keysOfParent(document)
-  if (!record) {
-    // A new document brings its key along.
-    for (const { name, pk } of schema.properties)
-      if (!pk && !isWritable(columns, name)) keepValue(document, name, ofParent?.get(name))
-    if (change !== 'insert') return
-    // The phone's own defaults were removed. And an older version of the app, which is still open, doesn't know all columns.
-    document.initDefaults(true)
-    // Some databases let it replace a stored record otherwise, even one of somebody else that has the same name.
-    document.loaded = false
-    return
-  }
-  if (schema.optimisticLocking && !deleted && isChanged(document)) mustBeAsRead(document, record, columns)
+  if (schema.optimisticLocking && isChanged(document)) mustBeAsRead(document, record, columns)
   // The save gives its parent another key. Where others have put it below another one, it stays there.
   const { before = ANY_ROW, after = before } = place ?? {}
-  const isBelow = isAmong(record, [before])
-  const goesAlong = !deleted && after !== before && isBelow
-  // It is deleted by the key that is stored, also when it was sent below another document.
-  if (deleted) document.loaded = true
+  const goesAlong = after !== before && isAmong(record, [before])
   const joining = new Set([...(ofParent?.keys() ?? []), ...schema.collections.flatMap(({ pks }) => pks)])
   for (const property of schema.properties) {
     const { name, dmCode, pk } = property
@@ -118,12 +136,12 @@ function takeValues({ document, change, record, columns, place }: SentDocument):
       }
       // Columns by which documents belong to each other were checked as they were sent.
       else if (!joining.has(name)) keepValue(document, name, now)
-    } else if (ofParent?.has(name) && (isBelow || !deleted)) {
+    } else if (ofParent?.has(name)) {
       keepValue(document, name, ofParent.get(name))
       if (goesAlong) document.setOriginalValue(name, now)
     } else {
       // Otherwise nobody would know why a form that saves changes nothing.
-      if (isSet && dmCode && !deleted && !compareValues(document.getColumn(name), now))
+      if (isSet && dmCode && !compareValues(document.getColumn(name), now))
         app.dttobj.addWarning('', keeps(schema, name))
       keepValue(document, name, now)
     }

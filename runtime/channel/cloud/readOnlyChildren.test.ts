@@ -575,11 +575,15 @@ test.each([{}, { '@o.Name': 'bea' }])(
   },
 )
 
-test('whoever deletes his own below somebody else’s document deletes nothing else', async () => {
+const NEW = 'D0000000-0000-4000-8000-000000000000'
+test.each([
+  ['somebody else’s document', { Code: BEA }, { ShopCode: ADA }],
+  ['one that gets another key', { Code: NEW, '@o.Code': ADA }, { ShopCode: NEW, '@o.ShopCode': ADA }],
+])('whoever deletes his own below %s deletes just that', async (_parent, buyer, stall) => {
   user = '7'
   await sql.query(`insert into "Market" values ($1, 7), ($2, 8)`, [ADA, BEA])
-  const stall = { '@s.type': 'Test.Stall', ShopCode: ADA, Stalls: 7, '@s.deleted': true }
-  const doc = { '@s.type': 'Test.Buyer', Code: BEA, stalls: [stall] }
+  const stalls = [{ '@s.type': 'Test.Stall', ...stall, Stalls: 7, '@s.deleted': true }]
+  const doc = { '@s.type': 'Test.Buyer', ...buyer, stalls }
   await (await connect()).sync!.DO.sendCommand({ id: 'remoteSave', doc })
   expect((await sql.query('select "Stalls" from "Market"')).rows).toEqual([{ Stalls: 8 }])
 })
