@@ -189,6 +189,23 @@ test('quick taps on a button that stays the same all count, and so do those on i
   expect(await told(page)).toEqual([...Array(3).fill('next onClick'), 'other onClick', 'next onClick'])
 })
 
+test.each([
+  ['the page', []],
+  ['the row around it', ['onClick']],
+])('whoever has hit %s beside a button can tap again at once', async (_what, events) => {
+  const row = {
+    class: 'Container',
+    id: 'row',
+    events,
+    style: { padding: '10px' },
+    children: [button('more', '+')],
+  }
+  const page = await openMobileWidgets(browser, [row])
+  await page.waitForTimeout(500)
+  for (const y of [7, 13]) await page.mouse.click(50, y)
+  expect(await told(page)).toContain('more onClick')
+})
+
 test('a doubled tap on what closes by itself presses nothing below it, and chooses no place on a map', async () => {
   const [, heard] = await quickly(700, open, async (page) => {
     await page.evaluate(() => {
@@ -205,6 +222,20 @@ test('a doubled tap on what closes by itself presses nothing below it, and choos
     return told(page)
   })
   expect(heard).toEqual([])
+})
+
+test('whoever corrects his place on a map at once is heard, whatever lies below it', async () => {
+  const page = await open()
+  await page.evaluate(() => {
+    const map = document.createElement('div')
+    map.style.cssText = 'position: fixed; inset: 0'
+    map.onclick = () => fixture.client.mainFrame.sendEvents([{ obj: 'map', id: 'onClick' }])
+    fixture.client.root.append(map)
+  })
+  await tap(page)
+  await update(page, 'other', { label: 'Via Mazzini' })
+  await tap(page)
+  expect(await told(page)).toEqual(['map onClick', 'map onClick'])
 })
 
 test('Enter twice presses a button once, if that means something else by then', async () => {

@@ -105,13 +105,18 @@ export class SeenTaps {
     const time = performance.now()
     if (time - this.lookedAt < LOOK_INTERVAL) return
     this.lookedAt = time
+    this.looks = this.looks.filter((look) => time - look.time < MEMORY)
+    this.lookAt(this.client.root.querySelectorAll(THING))
+  }
+
+  private lookAt(nodes: Iterable<Element>): void {
     const things: Look['things'][number][] = []
-    for (const node of this.client.root.querySelectorAll(THING)) {
+    for (const node of nodes) {
       if (isSkipped(node)) continue
       const box = node.getBoundingClientRect()
       if (box.width > 0 && box.bottom > 0 && box.top < innerHeight) things.push({ ...describe(node), box })
     }
-    this.looks = [...this.looks.filter((look) => time - look.time < MEMORY), { time, things }]
+    this.looks.push({ time: performance.now(), things })
   }
 
   /** The box opens over whatever the user may be tapping. */
@@ -130,9 +135,13 @@ export class SeenTaps {
     const { touchedAt = time } = this
     this.touchedAt = undefined
     const place = { x, y }
-    const thing = describe(target.closest(THING) ?? target)
     const last = this.lastAt(place, time)
-    const list = thing.node.closest(RENEWS)
+    const node = target.closest(THING)
+    // A map, a link or the page itself. Only whoever has doubled his tap on what lay over it doesn't mean it. On a field, a tap
+    // just moves the focus or ticks a box.
+    if (!node) return !last || time - last.time >= IMPATIENCE || target.closest(FIELDS) !== null
+    const thing = describe(node)
+    const list = node.closest(RENEWS)
     const other =
       this.otherAt(place, thing, touchedAt - this.waitFor(thing, last, time)) ??
       (list && this.otherAt(place, thing, touchedAt - READING, list))
@@ -140,13 +149,8 @@ export class SeenTaps {
     const goesOn = last !== undefined && last.meant.id !== thing.id && time - last.time < DECISION
     const next = other ? last?.next : goesOn ? 0 : EXPECTATION
     this.last = { place, time, meant: other ?? thing, next }
-    // On a field, a tap only moves the focus or ticks a box.
-    if (!thing.node.matches(THING) && target.closest(FIELDS)) return true
     // A question closes by itself, and whoever has doubled his tap on "Ok" doesn't mean what lies below.
-    if (!other) {
-      const box = thing.node.getBoundingClientRect()
-      this.looks.push({ time: performance.now(), things: [{ ...thing, box }] })
-    }
+    if (!other) this.lookAt([node, ...node.querySelectorAll(THING)])
     return !other
   }
 
