@@ -101,7 +101,7 @@ export class Login extends screenOf('Login', {
     const actions = new Actions(this.app)
     togglePassword(form.Password)
     foot.cntRegistrati.btnRegistrati.onClick = () =>
-      Main.push(this.app, 'Registrazione', { fromCarrello: this.fromCarrello })
+      actions.open('Registrazione', { fromCarrello: this.fromCarrello })
     form.btnPwdDimenticata.onClick = () => actions.open('RecuperaPassword', { popup: true })
     const facebookId = this.app.appAttiva?.FacebookID
     if (facebookId && !isMerchant) this.offerFacebook(facebookId, actions)
