@@ -238,6 +238,21 @@ test('whoever corrects his place on a map at once is heard, whatever lies below 
   expect(await told(page)).toEqual(['map onClick', 'map onClick'])
 })
 
+test('whoever taps a card or a label also reaches the button and the field in there', async () => {
+  const field = { class: 'Input', id: 'field', type: 'checkbox', events: ['onClick'] }
+  const label = { class: 'Container', tag: 'label', id: 'label', innerText: 'Accetto', children: [field] }
+  const children = [button('next', 'Inizia'), label]
+  const page = await openMobileWidgets(browser, [
+    { class: 'Container', id: 'card', events: ['onClick'], children },
+  ])
+  await page.waitForTimeout(500)
+  await page.mouse.click(300, 20)
+  await tap(page)
+  await page.mouse.click(10, 50)
+  const taps = ['card onClick', 'next onClick', 'card onClick', 'field onClick']
+  expect((await told(page)).slice(0, 4)).toEqual(taps)
+})
+
 test('Enter twice presses a button once, if that means something else by then', async () => {
   const [, heard] = await quickly(700, open, async (page) => {
     await page.locator('#next').focus()

@@ -135,6 +135,8 @@ export class SeenTaps {
     const { touchedAt = time } = this
     this.touchedAt = undefined
     const place = { x, y }
+    // Whoever taps a label presses its field, wherever that stands.
+    if (!isInside(place, target.getBoundingClientRect())) return true
     const last = this.lastAt(place, time)
     const node = target.closest(THING)
     // A map, a link or the page itself. Only whoever has doubled his tap on what lay over it doesn't mean it. On a field, a tap

@@ -353,7 +353,8 @@ test.each([
   // The taps carry their own times: the machine's speed plays no part.
   const tapAt = (time: number): Promise<void> =>
     page.locator(`ion-alert:not([inert]) ${target}`).evaluate((node, timeStamp) => {
-      const tap = new MouseEvent('click', { clientX: 5, bubbles: true })
+      const { x, y } = node.getBoundingClientRect()
+      const tap = new MouseEvent('click', { clientX: x + 5, clientY: y + 5, bubbles: true })
       node.dispatchEvent(Object.defineProperty(tap, 'timeStamp', { value: timeStamp }))
     }, time)
   await tapAt(openedAt)
