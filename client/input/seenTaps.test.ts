@@ -3,8 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
-import { quickly } from '../../test/support/patience'
-import { insert, openMobileWidgets, told, update } from '../../test/support/widgetsPage'
+import { insert, openMobileWidgets, remove, told, update } from '../../test/support/widgetsPage'
 import type { Fixture } from '../client.fixture'
 
 declare const fixture: Fixture
@@ -23,15 +22,28 @@ const button = (id: string, label: string): object => ({
   style: { display: 'block', height: '40px', width: '200px' },
 })
 
-async function open(): Promise<Page> {
-  const elements = [button('next', 'Inizia'), button('other', 'Cambia stato')]
-  const page = await openMobileWidgets(browser, [{ class: 'Container', id: 'box', children: elements }])
-  await page.waitForTimeout(500)
+/** The page has a clock of its own, which only goes on where a test says so. */
+async function open(
+  children: object[] = [button('next', 'Inizia'), button('other', 'Cambia stato')],
+  box: object = { class: 'Container' },
+): Promise<Page> {
+  const page = await openMobileWidgets(browser, [{ id: 'box', ...box, children }])
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(3_600_000)
   return page
 }
 
-/** In the middle of the first button. */
-const tap = (page: Page): Promise<void> => page.mouse.click(50, 20)
+/** Rows with a button each, which all say the same. */
+function openRows(what: string, label: string): Promise<Page> {
+  const row = (id: string): object => ({ class: 'Container', id, children: [button(id + what, label)] })
+  return open(['first', 'second', 'third'].map(row), { class: 'Container', position: 0 })
+}
+
+/** Normally in the middle of the first button. */
+async function tap(page: Page, x = 50, y = 20): Promise<void> {
+  await page.clock.runFor(50)
+  await page.mouse.click(x, y)
+}
 
 const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
   'gets another label': (page) => update(page, 'next', { label: 'Consegnato' }),
@@ -48,50 +60,37 @@ const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
 test.each(Object.entries(CHANGES))(
   'a tap does nothing when its button %s just before, or since the first of several taps',
   async (_name, change) => {
-    const [, heard] = await quickly(700, open, async (page) => {
-      await change(page)
-      await tap(page)
-      await page.waitForTimeout(500)
-      // He is still tapping on what he saw at first.
-      await tap(page)
-      return told(page)
-    })
-    expect(heard).toEqual([])
+    const page = await open()
+    await change(page)
+    await tap(page)
+    await page.clock.runFor(500)
+    // He is still tapping on what he saw at first.
+    await tap(page)
+    expect(await told(page)).toEqual([])
 
-    const [second, once] = await quickly(900, open, async (page) => {
-      await tap(page)
-      await change(page)
-      for (const pause of [0, 200, 400]) {
-        await page.waitForTimeout(pause)
-        await tap(page)
-      }
-      return told(page)
-    })
-    expect(once).toEqual(['next onClick'])
+    const second = await open()
+    await tap(second)
+    await change(second)
+    for (const pause of [0, 200, 400]) {
+      await second.clock.runFor(pause)
+      await tap(second)
+    }
+    expect(await told(second)).toEqual(['next onClick'])
     // By now he has seen what stands there.
-    await second.waitForTimeout(800)
+    await second.clock.runFor(800)
     await tap(second)
     expect(await told(second)).toHaveLength(1)
   },
 )
 
 test('a tap does nothing when the row that its user has read has just moved on', async () => {
-  const openList = async (): Promise<Page> => {
-    const rows = [button('next', 'Ordine 1'), button('other', 'Ordine 2')]
-    const page = await openMobileWidgets(browser, [
-      { class: 'IonList', id: 'box', renews: true, children: rows },
-    ])
-    await page.waitForTimeout(1000)
-    return page
-  }
-  const [page, heard] = await quickly(900, openList, async (page) => {
-    await CHANGES['moves down']!(page)
-    await page.waitForTimeout(600)
-    await tap(page)
-    return told(page)
-  })
-  expect(heard).toEqual([])
-  await page.waitForTimeout(1000)
+  const rows = [button('next', 'Ordine 1'), button('other', 'Ordine 2')]
+  const page = await open(rows, { class: 'IonList', renews: true })
+  await CHANGES['moves down']!(page)
+  await page.clock.runFor(600)
+  await tap(page)
+  expect(await told(page)).toEqual([])
+  await page.clock.runFor(1000)
   await tap(page)
   expect(await told(page)).toEqual(['new onClick'])
 })
@@ -99,91 +98,60 @@ test('a tap does nothing when the row that its user has read has just moved on',
 test.each([
   ['its row has just gone', 'removeChild', { id: 'first' }, 20, 'second'],
   ['the list was just sorted', 'insertBefore', { child: { id: 'first' } }, 20, 'second'],
-  ['his eye has just followed its row', 'insertBefore', { child: { id: 'first' } }, 60, 'first'],
+  ['his eye has just followed its row', 'insertBefore', { child: { id: 'first' } }, 100, 'first'],
 ])('a tap on a button that all rows have does nothing when %s', async (_what, id, cnt, y, now) => {
-  const row = (id: string): object => ({ class: 'Container', id, children: [button(`${id}Drop`, '×')] })
-  const openList = async (): Promise<Page> => {
-    const children = [row('first'), row('second')]
-    const page = await openMobileWidgets(browser, [{ class: 'Container', id: 'box', position: 0, children }])
-    await page.waitForTimeout(500)
-    return page
-  }
-  const [page, heard] = await quickly(900, openList, async (page) => {
-    await page.evaluate((change) => fixture.run([{ obj: 'box', ...change }]), { id, cnt })
-    await page.mouse.click(50, y)
-    await page.waitForTimeout(250)
-    await page.mouse.click(50, y)
-    return told(page)
-  })
-  expect(heard).toEqual([])
+  const page = await openRows('Drop', '×')
+  await page.evaluate((change) => fixture.run([{ obj: 'box', ...change }]), { id, cnt })
+  await tap(page, 50, y)
+  await page.clock.runFor(250)
+  await tap(page, 50, y)
+  expect(await told(page)).toEqual([])
   // Whoever has paused means the row that stands there now.
-  await page.waitForTimeout(700)
-  await page.mouse.click(50, y)
+  await page.clock.runFor(700)
+  await tap(page, 50, y)
   expect(await told(page)).toEqual([`${now}Drop onClick`])
 })
 
 test.each([
-  [270, 400, 'removed two rows one after the other need not wait for the next one', ['third']],
-  [600, 1000, 'paused before he doubles his tap removes one row with it', []],
-])('after %i ms, and within %i, whoever has %s', async (pause, longest, _what, more) => {
-  const row = (id: string): object => ({ class: 'Container', id, children: [button(`${id}Drop`, '×')] })
-  const openList = async (): Promise<Page> => {
-    const children = ['first', 'second', 'third'].map(row)
-    const page = await openMobileWidgets(browser, [{ class: 'Container', id: 'box', position: 0, children }])
-    await page.waitForTimeout(500)
-    return page
-  }
-  const remove = (page: Page, id: string): Promise<void> =>
-    page.evaluate((cnt) => fixture.run([{ obj: 'box', id: 'removeChild', cnt }]), { id })
-  const [, heard] = await quickly(longest, openList, async (page) => {
-    await tap(page)
-    await remove(page, 'first')
-    await page.waitForTimeout(pause)
-    await tap(page)
-    await remove(page, 'second')
-    await tap(page)
-    return told(page)
-  })
-  expect(heard).toEqual(['first', 'second', ...more].map((id) => `${id}Drop onClick`))
+  [270, 'removed two rows one after the other need not wait for the next one', ['third']],
+  [600, 'paused before he doubles his tap removes one row with it', []],
+])('after %i ms, whoever has %s', async (pause, _what, more) => {
+  const page = await openRows('Drop', '×')
+  await tap(page)
+  await remove(page, 'box', 'first')
+  await page.clock.runFor(pause)
+  await tap(page)
+  await remove(page, 'box', 'second')
+  await tap(page)
+  expect(await told(page)).toEqual(['first', 'second', ...more].map((id) => `${id}Drop onClick`))
 })
 
 test('whoever taps "+" several times reaches no other row when his own moves away meanwhile', async () => {
-  const row = (id: string): object => ({ class: 'Container', id, children: [button(`${id}More`, '+')] })
-  const openList = async (): Promise<Page> => {
-    const children = ['first', 'second'].map(row)
-    const page = await openMobileWidgets(browser, [{ class: 'Container', id: 'box', position: 0, children }])
-    await page.waitForTimeout(500)
-    return page
+  const page = await openRows('More', '+')
+  await tap(page)
+  await tap(page)
+  await insert(page, 'box', { id: 'first' })
+  for (const pause of [0, 300, 300]) {
+    await page.clock.runFor(pause)
+    await tap(page)
   }
-  const [, heard] = await quickly(900, openList, async (page) => {
-    await tap(page)
-    await tap(page)
-    await insert(page, 'box', { id: 'first' })
-    for (const pause of [0, 300, 300]) {
-      await page.waitForTimeout(pause)
-      await tap(page)
-    }
-    return told(page)
-  })
-  expect(heard).toEqual(['firstMore onClick', 'firstMore onClick'])
+  expect(await told(page)).toEqual(['firstMore onClick', 'firstMore onClick'])
 })
 
 test('a tap on a card counts while a clock runs on it, and so does the next one', async () => {
   const clock = { class: 'Container', id: 'clock', innerText: 'Chiude tra 0:10' }
-  const card = { class: 'Container', id: 'card', events: ['onClick'], children: [clock] }
-  const page = await openMobileWidgets(browser, [card])
-  await page.waitForTimeout(500)
+  const page = await open([clock], { class: 'Container', events: ['onClick'] })
   for (const left of [9, 8]) {
     await update(page, 'clock', { innerText: `Chiude tra 0:0${left}` })
-    await page.mouse.click(50, 5)
+    await tap(page, 50, 5)
   }
-  expect(await told(page)).toEqual(['card onClick', 'card onClick'])
+  expect(await told(page)).toEqual(['box onClick', 'box onClick'])
 })
 
 test('quick taps on a button that stays the same all count, and so do those on its neighbour', async () => {
   const page = await open()
   for (let times = 0; times < 3; times++) await tap(page)
-  await page.mouse.click(50, 60)
+  await tap(page, 50, 60)
   await update(page, 'other', { label: 'Altro' })
   await tap(page)
   expect(await told(page)).toEqual([...Array(3).fill('next onClick'), 'other onClick', 'next onClick'])
@@ -200,28 +168,26 @@ test.each([
     style: { padding: '10px' },
     children: [button('more', '+')],
   }
-  const page = await openMobileWidgets(browser, [row])
-  await page.waitForTimeout(500)
+  const page = await open([row])
+  await page.clock.runFor(500)
   for (const y of [7, 13]) await page.mouse.click(50, y)
   expect(await told(page)).toContain('more onClick')
 })
 
 test('a doubled tap on what closes by itself presses nothing below it, and chooses no place on a map', async () => {
-  const [, heard] = await quickly(700, open, async (page) => {
-    await page.evaluate(() => {
-      const [map, question] = [document.createElement('div'), document.createElement('button')]
-      for (const node of [map, question]) node.style.cssText = 'position: fixed; inset: 0'
-      map.onclick = () => fixture.client.mainFrame.sendEvents([{ obj: 'map', id: 'onClick' }])
-      question.textContent = 'Ok'
-      question.onclick = () => question.remove()
-      question.setAttribute('click-delay', '40')
-      fixture.client.root.append(map, question)
-    })
-    await tap(page)
-    await tap(page)
-    return told(page)
+  const page = await open()
+  await page.evaluate(() => {
+    const [map, question] = [document.createElement('div'), document.createElement('button')]
+    for (const node of [map, question]) node.style.cssText = 'position: fixed; inset: 0'
+    map.onclick = () => fixture.client.mainFrame.sendEvents([{ obj: 'map', id: 'onClick' }])
+    question.textContent = 'Ok'
+    question.onclick = () => question.remove()
+    question.setAttribute('click-delay', '40')
+    fixture.client.root.append(map, question)
   })
-  expect(heard).toEqual([])
+  await tap(page)
+  await tap(page)
+  expect(await told(page)).toEqual([])
 })
 
 test('whoever corrects his place on a map at once is heard, whatever lies below it', async () => {
@@ -241,28 +207,22 @@ test('whoever corrects his place on a map at once is heard, whatever lies below 
 test('whoever taps a card or a label also reaches the button and the field in there', async () => {
   const field = { class: 'Input', id: 'field', type: 'checkbox', events: ['onClick'] }
   const label = { class: 'Container', tag: 'label', id: 'label', innerText: 'Accetto', children: [field] }
-  const children = [button('next', 'Inizia'), label]
-  const page = await openMobileWidgets(browser, [
-    { class: 'Container', id: 'card', events: ['onClick'], children },
-  ])
-  await page.waitForTimeout(500)
-  await page.mouse.click(300, 20)
+  const page = await open([button('next', 'Inizia'), label], { class: 'Container', events: ['onClick'] })
+  await tap(page, 300)
   await tap(page)
-  await page.mouse.click(10, 50)
-  const taps = ['card onClick', 'next onClick', 'card onClick', 'field onClick']
+  await tap(page, 10, 50)
+  const taps = ['box onClick', 'next onClick', 'box onClick', 'field onClick']
   expect((await told(page)).slice(0, 4)).toEqual(taps)
 })
 
 test('Enter twice presses a button once, if that means something else by then', async () => {
-  const [, heard] = await quickly(700, open, async (page) => {
-    await page.locator('#next').focus()
-    await page.keyboard.press('Enter')
-    await page.keyboard.press('Enter')
-    await update(page, 'next', { label: 'Consegnato' })
-    await page.keyboard.press('Enter')
-    return told(page)
-  })
-  expect(heard).toEqual(['next onClick', 'next onClick'])
+  const page = await open()
+  await page.locator('#next').focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await update(page, 'next', { label: 'Consegnato' })
+  await page.keyboard.press('Enter')
+  expect(await told(page)).toEqual(['next onClick', 'next onClick'])
 })
 
 test('whoever writes gets all his blanks and lines, however quickly they come', async () => {
@@ -281,14 +241,9 @@ test('whoever taps on and on is heard at last', async () => {
   const page = await open()
   await tap(page)
   await update(page, 'next', { label: 'Consegnato' })
-  await told(page)
-  await expect
-    .poll(
-      async () => {
-        await tap(page)
-        return told(page)
-      },
-      { interval: 400 },
-    )
-    .toEqual(['next onClick'])
+  for (let times = 0; times < 7; times++) {
+    await page.clock.runFor(350)
+    await tap(page)
+  }
+  expect(await told(page)).toEqual(['next onClick', 'next onClick'])
 })
