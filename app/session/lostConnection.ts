@@ -32,6 +32,8 @@ export function tellOfLostConnection(session: Session): void {
     showOrderNews(session)
     inBackground(session, () => tellOfMissedOrders(session))
   }
+  // The line may only be very slow.
+  sync.onSilence = () => showToast(session, CONNESSIONE, PLACE)
   sync.DO.onDisconnect = () => {
     const back = new Promise<boolean>((resolve) => {
       isBack = () => resolve(true)

@@ -181,6 +181,19 @@ test.each([
   },
 )
 
+test('whoever waits in a network that has fallen silent hears of it soon', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const link = connectAlways()
+  const { sync } = link
+  await sync.connect()
+  const hear = vi.fn()
+  sync.onSilence = hear
+  link.silent = true
+  sync.run(() => sync.cmd.sendCommand({ id: 'order' }).catch(() => undefined))
+  await vi.advanceTimersByTimeAsync(12_000)
+  expect(hear).toHaveBeenCalledOnce()
+})
+
 test('a slow line is left alone, and so is a cloud that takes long', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const link = connectAlways()

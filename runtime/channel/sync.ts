@@ -124,6 +124,8 @@ export class Sync {
   beforeConnect?(request: ConnectRequest): unknown
   onConnect?(outcome: ConnectOutcome): unknown
   onDisconnect?(): unknown
+  /** The phone waits for the cloud, and nothing comes, although its network seems to be there. */
+  onSilence?(): unknown
   onConnectionStatusChange?(oldStatus: ConnectionStatus): unknown
   onMessage?(message: SyncMessage): unknown
   onTopicsChanged?(oldTopics: Topics): unknown

@@ -15,6 +15,8 @@ const QUICK = 1000
 const GRACE = 1000
 /** Within this time each further line gets twice as long. A thin one may only be busy with something else. */
 const MEMORY = 5 * 60_000
+/** Milliseconds after which the user should hear that neither this line nor a new one brings anything. */
+const LONG_SILENCE = 8000
 /** Characters that even a thin line brings in a millisecond. */
 const THINNEST = 2
 
@@ -86,7 +88,9 @@ export class LineWatch {
     sync.sendToProxy(messageTypes.ping)
     if (!onAnswer) return
     this.trial ??= clock.start(QUICK + this.coming, () => {
+      this.trial = clock.start(LONG_SILENCE, () => sync.run(() => sync.onSilence?.()))
       this.endTrial = onAnswer(sync.serverUrl, (wasSilent) => {
+        clock.stop(this.trial)
         const now = clock.now().getTime()
         if (now - this.lastLoss > MEMORY) this.grace = GRACE
         // After a long gap the old line would stay silent for about as long again.
