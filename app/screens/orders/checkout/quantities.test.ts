@@ -6,7 +6,9 @@ import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, findProducts, signIn } from '../../../../test/support/customers'
 import { PATIENCE } from '../../../../test/support/patience'
+import { UnansweredSave } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
+import { Carrello as Riga } from '../../../data/orders/cart/carrello'
 import { loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
 import { Main } from '../../navigation/main'
@@ -117,6 +119,15 @@ test('a tap on "+" of a line that another phone has deleted brings the cart up t
   await expect.poll(stored).toEqual([11])
   await expect.poll(() => phone.carrello!.length).toBe(1)
   expect(log).toEqual([])
+})
+
+test('a tap on "+" whose answer a silent network has swallowed is done when that is back', async () => {
+  await cloud.sql.query('delete from "Carrello"')
+  const { tap } = await openCheckout()
+  vi.spyOn(Riga.prototype, 'save').mockResolvedValueOnce(false)
+  vi.spyOn(Riga.prototype, 'saveError').mockReturnValueOnce(new UnansweredSave('', async () => false))
+  await vi.waitUntil(() => Boolean(tap('Uno in più')), { interval: 1, timeout: PATIENCE })
+  await expect.poll(stored, { timeout: PATIENCE }).toEqual([11])
 })
 
 test('whoever takes so little that his coupon doesn’t count any more reads why', async () => {

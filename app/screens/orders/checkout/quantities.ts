@@ -4,6 +4,7 @@
 import { sameKey } from '../../../../common/ids'
 import { priceLine } from '../../../data/orders/cart/cartLines'
 import type { Carrello as Riga } from '../../../data/orders/cart/carrello'
+import { untilDone } from '../../../session/untilDone'
 import type { Actions } from '../../shared/actions'
 import { ATTENDI, showToast } from '../../shared/messages'
 import { whileSaving } from '../../shared/waits'
@@ -45,9 +46,9 @@ export class Quantities {
     const isUser = Boolean(app.utente?.Codice)
     for (const { riga, by } of this.waiting) this.count(riga, by)
     try {
+      const store = (): Promise<void> => untilDone(app, () => this.store())
       await this.actions.finish(async () => {
-        while (this.lines.length > 0)
-          await whileSaving(app, ATTENDI, () => this.store(), { patience: PATIENCE })
+        while (this.lines.length > 0) await whileSaving(app, ATTENDI, store, { patience: PATIENCE })
       })
     } finally {
       this.lines = []
