@@ -1,8 +1,8 @@
 // Removes rows that nobody needs any more. Strangers can cause them, so they may not stay for ever.
 
 import { setTimeout as delay } from 'node:timers/promises'
-import { op, source, value } from '../../../runtime'
-import type { QueryObject, Session } from '../../../runtime'
+import { as, fn, op, source, tableOf, value } from '../../../runtime'
+import type { Database, QueryObject, Session } from '../../../runtime'
 import * as accounts from '../../tables/accountTables'
 import * as tables from '../../tables/orderTables'
 import { dbVyk } from '../../tables/dbVyk'
@@ -30,7 +30,9 @@ export async function keepClean(session: Session): Promise<void> {
   }
 }
 
-export async function removeOldRows(session: Session, now = Date.now()): Promise<void> {
+export async function removeOldRows(session: Session): Promise<void> {
+  const database = dbVyk(session)
+  const now = await latestVisit(database)
   const [carrello, log, phone] = [source(tables.Carrello), source(LogTable), source(accounts.Dispositivo)]
   const before = (days: number) => value(new Date(now - days * DAY))
   const old: QueryObject[] = [
@@ -50,7 +52,17 @@ export async function removeOldRows(session: Session, now = Date.now()): Promise
       where: [op('<', phone.DataUltimaAttivazione, before(UNUSED_DAYS))],
     },
   ]
-  const database = dbVyk(session)
   for (const rows of old) await database.write({ type: 'd', ...rows })
   await removeUnusedAccounts(database, before(UNUSED_DAYS))
+}
+
+/** Old is what was old by then. The machine's clock may be wrong when a server starts. */
+async function latestVisit(database: Database): Promise<number> {
+  const user = source(accounts.Utente)
+  const [row] = await database.rows({
+    select: [as(fn('max', user.UltimoAccesso), 'latest')],
+    from: [tableOf(user)],
+  })
+  const latest = row?.latest as Date | null
+  return Math.min(Date.now(), latest?.getTime() ?? Infinity)
 }
