@@ -33,6 +33,16 @@ const again = (words: string) =>
   })
 type Again = ElementOf<typeof again>
 
+/** Resolves once the screen covers the button that has opened it. */
+export async function openScreen<Name extends ScreenName>(
+  session: Session,
+  name: Name,
+  ...options: OptionsOf<Name>
+): Promise<void> {
+  Main.push(session, name, ...options)
+  await session.sleep(OPENING_TIME)
+}
+
 /** Pages that couldn't be filled, with what tries it again. */
 const unfilled = new WeakMap<Session, Map<RemElem, () => Promise<void>>>()
 
@@ -98,7 +108,7 @@ export class Actions {
   }
 
   open<Name extends ScreenName>(name: Name, ...options: OptionsOf<Name>): Promise<void> {
-    return this.leave(() => Main.push(this.session, name, ...options))
+    return this.run(() => openScreen(this.session, name, ...options))
   }
 
   /** For actions that open another screen. */

@@ -20,7 +20,7 @@ import { isReservation, loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
 import { noteStep } from '../../../session/diary'
 import { Main } from '../../navigation/main'
-import { Actions } from '../../shared/actions'
+import { Actions, openScreen } from '../../shared/actions'
 import { ATTENDI, showConfirmMessage, showMessage } from '../../shared/messages'
 import { SHORT, whileAsking, whileLoading, whileSaving } from '../../shared/waits'
 import { euro, showAmounts, showDetail } from '../parts'
@@ -248,7 +248,7 @@ export class Carrello extends screenOf('Carrello', design) {
     const objPro = await whileAsking(this.app, ATTENDI, () =>
       VProdotto.loadByKey(this.app, { Codice: IDProdotto }),
     )
-    if (objPro) Main.push(this.app, 'ProdottoDettaglio', { objPro })
+    if (objPro) await openScreen(this.app, 'ProdottoDettaglio', { objPro })
   }
 
   private async removeLine(riga: Riga): Promise<void> {

@@ -208,6 +208,21 @@ test('whoever loses the page once his card is stored, and before his order has l
   await sending
 })
 
+test('a guest who doubles his tap on "Invia ordine" finds one login', async () => {
+  const { link, checkout } = await openCheckout(() => undefined)
+  link.phone.utente = null
+  const { btnInviaOrdine } = checkout.page.footer.container
+  const tap = (): unknown => btnInviaOrdine.onClick?.({}, btnInviaOrdine)
+  let second: Promise<unknown> | undefined
+  const opened = vi.spyOn(Main, 'push').mockImplementation(() => {
+    second ??= link.phone.sleep(50).then(tap)
+  })
+  onTestFinished(() => opened.mockRestore())
+  await tap()
+  await second
+  expect(opened.mock.calls.map(([, name]) => name)).toEqual(['Login'])
+})
+
 test('whoever asks for a reservation reads that the shop has still to answer, but not when it has', async () => {
   const read: string[] = []
   const { link } = await openCheckout((message) => read.push(message))

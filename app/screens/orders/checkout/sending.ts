@@ -13,6 +13,7 @@ import { toCents } from '../../../library/money'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { Main } from '../../navigation/main'
 import type { OptionsOf, ScreenName } from '../../navigation/screens'
+import { openScreen } from '../../shared/actions'
 import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
 import { whileAsking, whileLeaving } from '../../shared/waits'
 import { euro } from '../parts'
@@ -244,7 +245,11 @@ async function refuse(session: Session, text: string): Promise<Ending> {
 }
 
 /** He comes back to the checkout from there. */
-function lead<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): Ending {
-  Main.push(session, name, ...options)
+async function lead<Name extends ScreenName>(
+  session: Session,
+  name: Name,
+  ...options: OptionsOf<Name>
+): Promise<Ending> {
+  await openScreen(session, name, ...options)
   return 'over'
 }
