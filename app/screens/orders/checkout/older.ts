@@ -29,7 +29,8 @@ export async function pagaCarrelloOLD(
   handler: StripeHandler,
   paymentMethodId = '',
 ): Promise<void> {
-  const answer = await placeOrder(session, handler, paymentMethodId)
+  const Totale = session.doDatiOrdine!.Totale ?? 0
+  const answer = await placeOrder(session, handler, { Totale, carta: paymentMethodId })
   if (answer?.EsitoBool) await showPlaced(session, answer.Codice!, INVIATO)
   else await showMessage(session, answer?.Testo || ERRORE)
 }

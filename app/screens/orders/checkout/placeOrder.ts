@@ -21,14 +21,19 @@ const MOST_QUESTIONS = 5
 /** Milliseconds until the cloud is asked what the bank knows. */
 const PAUSE = 500
 
-/** `carta`: empty when the customer doesn't pay by card. Nothing when the cloud doesn't answer in time. */
+/** What the customer has agreed to. `carta`: empty when he doesn't pay by card. */
+type Payment = Required<Pick<OrderRequest, 'Totale' | 'carta'>>
+type Purchase = Omit<OrderRequest, keyof Payment>
+
+/** Nothing when the cloud doesn't answer in time. */
 export async function placeOrder(
   session: Session,
   handler: StripeHandler,
-  carta: string,
+  payment: Payment,
 ): Promise<OrderAnswer | undefined> {
   const translate = translatorOf(session)
-  const request = { ...beginSending(session), carta }
+  // A change of the cart that was on its way may have brought another total since.
+  const request = { ...beginSending(session), ...payment }
   const send = (): Promise<OrderAnswer | undefined> =>
     whileWaiting(session, IN_CORSO, () => untilAnswered(session, () => Ordine.inviaOrdine(session, request)))
   let answer = await send()
@@ -47,7 +52,7 @@ export async function placeOrder(
 }
 
 /** From now on the customer hears what becomes of his order, also when the page is loaded again. */
-export function beginSending(session: Session): OrderRequest {
+export function beginSending(session: Session): Purchase {
   const request = requestOf(session)
   rememberSending(session, request.Codice)
   return request
@@ -58,7 +63,7 @@ export function beginSending(session: Session): OrderRequest {
  * uses the money that is already reserved. Another tab may have placed the order: its lines are gone from the cart, and
  * what is there now is the next order.
  */
-function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): OrderRequest {
+function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): Purchase {
   const dati = doDatiOrdine!
   const righe = Array.from(carrello!, ({ Codice, Quantita }) => ({ Codice: Codice!, Quantita: Quantita! }))
   if (!righe.some(({ Codice }) => sameKey(Codice, dati.RigaOrdine)))
@@ -67,8 +72,6 @@ function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): Order
     Codice: dati.CodiceOrdine!,
     scelte: dati.scelte,
     righe,
-    // What he has agreed to. A change of his cart that was on its way may have brought another total since.
-    Totale: dati.TotaleConfermato ?? dati.Totale ?? 0,
     VersioneApp: norbexParameters?.Version ?? '',
   }
 }

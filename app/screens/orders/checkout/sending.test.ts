@@ -117,8 +117,7 @@ test('whoever reads that the server gave no answer next reads what has become of
 async function send(phone: Session, total?: number): Promise<OrderAnswer | undefined> {
   const dati = phone.doDatiOrdine!
   await dati.setTotale()
-  dati.Totale = total ?? dati.Totale
-  return placeOrder(phone, {} as StripeHandler, '')
+  return placeOrder(phone, {} as StripeHandler, { Totale: total ?? dati.Totale!, carta: '' })
 }
 
 test('an order that was refused keeps its key, but a tab that has it, too, sends the next cart as an order of its own', async () => {
@@ -346,7 +345,7 @@ test('whoever refuses the question of his bank reads once what he can do', async
     message: 'Non siamo riusciti ad autenticare la carta. Scegli un altro metodo di pagamento e riprova.',
   }
   const handler = { handleCardPayment: () => Promise.resolve({ error }) } as unknown as StripeHandler
-  const { Testo } = (await placeOrder(phone, handler, 'pm_card'))!
+  const { Testo } = (await placeOrder(phone, handler, { Totale: 10, carta: 'pm_card' }))!
   expect(Testo.match(/un altro metodo di pagamento/g)).toHaveLength(1)
 })
 
@@ -359,7 +358,8 @@ test('an order whose bank question the network has swallowed is not refused: the
   sent.mockResolvedValueOnce(asks).mockResolvedValueOnce(placed)
   const error = { type: 'api_connection_error', message: 'Il servizio di pagamento non è raggiungibile.' }
   const handleCardPayment = vi.fn().mockResolvedValue({ error })
-  expect(await placeOrder(phone, { handleCardPayment } as unknown as StripeHandler, 'pm_card')).toBe(placed)
+  const handler = { handleCardPayment } as unknown as StripeHandler
+  expect(await placeOrder(phone, handler, { Totale: 10, carta: 'pm_card' })).toBe(placed)
   expect(handleCardPayment).toHaveBeenCalledTimes(2)
 })
 

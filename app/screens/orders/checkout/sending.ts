@@ -114,8 +114,9 @@ async function askToPay(checkout: Carrello, obstacles: Obstacles, card?: string)
   // The total may have changed since.
   const hasAgreed = card !== undefined && dati.Totale === dati.TotaleConfermato
   if (!hasAgreed && !(await confirmTotal(app))) return 'stays'
-  if (!dati.Carta || !dati.Totale) return place(checkout, '')
-  return card === undefined ? askForCard(checkout) : place(checkout, card)
+  const Totale = dati.TotaleConfermato ?? 0
+  if (!dati.Carta || !Totale) return place(checkout, Totale, '')
+  return card === undefined ? askForCard(checkout, Totale) : place(checkout, Totale, card)
 }
 
 /** The first thing that is missing. Empty when the order is complete. */
@@ -182,7 +183,7 @@ async function confirmTotal(session: Session): Promise<boolean> {
 }
 
 /** The customer confirms his last card, or chooses another one on a further screen. */
-async function askForCard(checkout: Carrello): Promise<Ending> {
+async function askForCard(checkout: Carrello, Totale: number): Promise<Ending> {
   const { app } = checkout
   const { EsitoBool, Testo, carte } = await whileAsking(app, IN_CORSO, () => Utente.carteSalvate(app))
   if (!EsitoBool) return refuse(app, Testo)
@@ -190,16 +191,16 @@ async function askForCard(checkout: Carrello): Promise<Ending> {
   const question = translatorOf(app)(CARTA_USATA, { last4: known?.card.last4 })
   const usesKnown =
     known && (await whileSending(app, () => showConfirmMessage(app, question, [CARTA_NUOVA, CONFERMA])))
-  if (usesKnown) return place(checkout, known.id)
+  if (usesKnown) return place(checkout, Totale, known.id)
   return lead(app, carte.length > 1 ? 'BckCarteDiCredito' : 'CartaDiCredito')
 }
 
-/** Sends the order, and tells the customer what has become of it. `card`: empty when he pays otherwise. */
-function place(checkout: Carrello, card: string): Promise<Ending> {
+/** Sends the order, and tells the customer what has become of it. `carta`: empty when he pays otherwise. */
+function place(checkout: Carrello, Totale: number, carta: string): Promise<Ending> {
   const { app } = checkout
   // His bank's question needs the page, too.
   return whileSending(app, async () => {
-    const answer = await placeOrder(app, checkout.page.stripeHandler, card)
+    const answer = await placeOrder(app, checkout.page.stripeHandler, { Totale, carta })
     if (!answer) return tellUnanswered(app)
     if (answer.EsitoBool) {
       await showPlaced(app, answer.Codice!)
