@@ -189,6 +189,10 @@ test('whoever waits in a network that has fallen silent hears of it soon', async
   const hear = vi.fn()
   sync.onSilence = hear
   link.silent = true
+  // An open list asks by itself whether the cloud is there. Nobody waits for that.
+  sync.run(() => sync.connection.answersWithin(15_000))
+  await vi.advanceTimersByTimeAsync(12_000)
+  expect(hear).not.toHaveBeenCalled()
   sync.run(() => sync.cmd.sendCommand({ id: 'order' }).catch(() => undefined))
   await vi.advanceTimersByTimeAsync(12_000)
   expect(hear).toHaveBeenCalledOnce()

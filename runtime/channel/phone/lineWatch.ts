@@ -15,8 +15,8 @@ const QUICK = 1000
 const GRACE = 1000
 /** Within this time each further line gets twice as long. A thin one may only be busy with something else. */
 const MEMORY = 5 * 60_000
-/** Milliseconds after which the user should hear that neither this line nor a new one brings anything. */
-const LONG_SILENCE = 8000
+/** Milliseconds after which whoever waits should hear that neither this line nor a new one brings anything. */
+const LONG_SILENCE = 9000
 /** Characters that even a thin line brings in a millisecond. */
 const THINNEST = 2
 
@@ -25,6 +25,8 @@ export class LineWatch {
   private listeners: (() => void)[] = []
   private silence: Timer | undefined
   private trial: Timer | undefined
+  /** Set until the cloud speaks again, so that its user hears of a silence once. */
+  private notice: Timer | undefined
   private endTrial = (): void => undefined
   private grace = GRACE
   private lastLoss = 0
@@ -75,7 +77,8 @@ export class LineWatch {
     const { clock } = this.sync.ports
     clock.stop(this.silence)
     clock.stop(this.trial)
-    this.silence = this.trial = undefined
+    clock.stop(this.notice)
+    this.silence = this.trial = this.notice = undefined
     this.coming = 0
     this.endTrial()
     this.endTrial = () => undefined
@@ -87,10 +90,11 @@ export class LineWatch {
     if (!sync.connection.isUp) return
     sync.sendToProxy(messageTypes.ping)
     if (!onAnswer) return
+    if (this.isAnswerDue)
+      this.notice ??= clock.start(LONG_SILENCE + this.coming, () => sync.run(() => sync.onSilence?.()))
     this.trial ??= clock.start(QUICK + this.coming, () => {
-      this.trial = clock.start(LONG_SILENCE, () => sync.run(() => sync.onSilence?.()))
       this.endTrial = onAnswer(sync.serverUrl, (wasSilent) => {
-        clock.stop(this.trial)
+        clock.stop(this.notice)
         const now = clock.now().getTime()
         if (now - this.lastLoss > MEMORY) this.grace = GRACE
         // After a long gap the old line would stay silent for about as long again.
