@@ -12,6 +12,7 @@ import { keysOfParent, placeBelow } from './parentKeys'
 import {
   changeOf,
   columnsOf,
+  hasStored,
   isChanged,
   isWritable,
   keeps,
@@ -31,12 +32,12 @@ const CHANGED = 412
  */
 export function readRecords(documents: readonly Document[]): Promise<StoredRecords> {
   const matters = (document: Document): boolean => {
-    const { app, schema } = document
+    const { app, schema, inserted } = document
     const change = changeOf(document)
-    const isOpen = conditionsFor(app, schema, change).includes(ANY_ROW)
-    const isKept = schema.dmCode !== undefined || columnsOf(document, change) !== 'all'
+    if (!conditionsFor(app, schema, change).includes(ANY_ROW)) return true
     // A new one that has stored ones below it may have the key of somebody else's.
-    return !isOpen || (isKept && document.getAllDocuments().some(({ inserted }) => !inserted))
+    if (schema.dmCode !== undefined) return hasStored(document)
+    return !inserted && columnsOf(document, change) !== 'all'
   }
   return readStored(documents.flatMap((one) => withDescendants(one, ALL_LEVELS)).filter(matters))
 }

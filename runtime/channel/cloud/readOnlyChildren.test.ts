@@ -122,6 +122,7 @@ class Stall extends documentClass(
     properties: { ShopCode: { type: 'id', key: true }, Stalls: { type: 'i' } },
     remoteMethods: {},
   }),
+  { offer: onCloud<[stall: Stall], boolean>() },
 ) {}
 
 class Buyer extends documentClass(
@@ -142,7 +143,7 @@ class Buyer extends documentClass(
 class Form extends documentClass(
   defineSchema({
     name: 'Test.Form',
-    memory: { Count: { type: 'i' }, Price: { type: 'i' } },
+    memory: { Code: { ...text, key: true }, Count: { type: 'i' }, Price: { type: 'i' } },
     collections: { messages: { of: 'Test.Message' } },
     remoteMethods: {},
   }),
@@ -251,6 +252,8 @@ function register(application: Application): void {
       onSave: hear,
     }),
     cloudPart(Form, {
+      load: 'everybody',
+      insert: { rows: 'everybody', columns: ['Count'] },
       call: {
         order: {
           by: 'everybody',
@@ -288,7 +291,19 @@ function register(application: Application): void {
       insert: { rows: 'everybody', columns: 'all' },
       delete: { Name: 'user' },
     }),
-    cloudPart(Stall, { load: { Stalls: 'user' }, delete: { Stalls: 'user' } }),
+    cloudPart(Stall, {
+      insert: { rows: { Stalls: 'user' }, columns: [] },
+      delete: { Stalls: 'user' },
+      call: {
+        offer: {
+          by: 'everybody',
+          async run(session, stall) {
+            if (!(stall instanceof Stall)) throw new Error('No stall')
+            return (await Stall.loadByKey(session, stall.ShopCode)) !== null || stall.save()
+          },
+        },
+      },
+    }),
     cloudPart(Buyer, { load: 'everybody', update: { rows: 'everybody', columns: 'all' } }),
     cloudPart(Line, {
       load: 'parent',
@@ -608,6 +623,22 @@ test('a document is deleted and added anew in one save, with the same keys below
     true,
     ['Old', 'bea', 'ada 1', 'bea 1', 'new 5', 'plan'],
   ])
+})
+
+test('whoever may send something, but never read it, sends it again when the answer was lost', async () => {
+  user = '7'
+  const phone = await connect()
+  const stall = new Stall(phone, { ShopCode: ADA, Stalls: 7 })
+  stall.inserted = true
+  expect([await Stall.offer(phone, stall), await Stall.offer(phone, stall)]).toEqual([true, true])
+})
+
+test('a new form without a table holds stored documents', async () => {
+  const phone = await connect()
+  const form = new Form(phone, { Code: 'new', Count: 1 })
+  form.inserted = true
+  form.messages.add({ Code: BEA, Name: 'bea', Rating: 1 })
+  expect([await form.save(), form.getDocErrors()]).toEqual([true, ''])
 })
 
 test('in what has no table, hooks run for what the cloud changes, but not for children that its sender may only read', async () => {

@@ -62,6 +62,7 @@ function refusalOfRows({ document, change, touched, place }: SentDocument): Refu
 
 /** What is stored below its key counts as its own. So that must not be the key of one that its user may not load. */
 function refusalOfInsert({ document, touched = [], place }: SentDocument): RefusedError | undefined {
+  if (!hasStored(document)) return undefined
   const { app, schema } = document
   const rows = findRows(app, schema, 'load', place?.before)
   const mayLoad = touched.every((record) => rows && isAmong(record, rows))
@@ -94,6 +95,11 @@ export function verdictWithoutRight({ document, record, place }: SentDocument): 
     return document.isDeleted() || !document.getAllDocuments().some(isChanged) ? 'left out' : 'refused'
   // The save gives it the keys that the parent has as it was sent. They may be written in another way, but must be the same.
   return isAmong(record, [keysOfParent(document) ?? ANY_ROW]) ? 'left alone' : 'refused'
+}
+
+/** Whether the phone says that it is stored, or something below it. */
+export function hasStored(document: Document): boolean {
+  return document.getAllDocuments().some(({ inserted }) => !inserted)
 }
 
 export function changeOf({ deleted, inserted }: Document): Change {
