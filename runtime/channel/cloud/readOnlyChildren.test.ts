@@ -550,9 +550,19 @@ test('of many people who save one record, few keep connections from others while
     }),
   )
   await new Promise((resolve) => setTimeout(resolve, 500))
-  const busy =
-    'select from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid() and xact_start is not null'
-  await expect.poll(async () => (await sql.query(busy)).rowCount).toBe(2)
+  const busy = `select state, wait_event, query from pg_stat_activity
+    where datname = current_database() and pid <> pg_backend_pid() and xact_start is not null`
+  const waits = {
+    state: 'active',
+    wait_event: expect.stringMatching(/^(transactionid|tuple)$/),
+    query: expect.stringContaining('"Owner"'),
+  }
+  const ask = async (): Promise<unknown> => {
+    // Otherwise a transaction gets its first answer again and again.
+    await sql.query('select pg_stat_clear_snapshot()')
+    return (await sql.query(busy)).rows
+  }
+  await expect.poll(ask).toEqual([waits, waits])
   await sql.query('commit')
   expect(await saved).toEqual(orders.map(() => true))
 })
