@@ -1,6 +1,6 @@
 // Changed rows on their way back to the table.
 
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { as, field, innerJoin, op, table } from '../../database/query'
 import { dice, seeds } from '../../../test/support/dice'
 import { openShops } from '../../../test/support/shops'
@@ -85,6 +85,18 @@ test('two saves at the same time store everything once, and what is typed meanwh
   await new Promise((resolve) => setTimeout(resolve, 5))
   await map.save()
   expect(await stored()).toEqual(['a 1', 'b 2', 'c 3', 'new 6'])
+})
+
+test('a list that is loaded again and again can still be saved', async () => {
+  const { map, events } = await open()
+  let saved: Promise<unknown> | undefined
+  vi.spyOn(map, 'execQuery').mockImplementationOnce((...asked) => {
+    saved = map.save().then(() => events.push('saved'))
+    return map.execQuery(...asked)
+  })
+  for (let loads = 0; loads < 3; loads++) await map.reload()
+  expect(events).toEqual(['saved'])
+  await saved
 })
 
 test('what a hook changes in a row after its statement waits for the next save', async () => {

@@ -71,9 +71,7 @@ export async function inTurn(
 /** What is typed during a load comes with its rows. Hooks of the load don't wait for it: it waits for them. */
 async function endOfLoad(map: RowSet): Promise<void> {
   const loading = map.findLoading()
-  if (!loading || loading.hooks.areRunning) return
-  await loading.fullLoad?.ended
-  await endOfLoad(map)
+  if (loading && !loading.hooks.areRunning) await loading.fullLoad?.ended
 }
 
 /**
