@@ -56,8 +56,8 @@ export async function inTurn(
       map.fireOnError(new Error('A hook can’t save the list whose save it belongs to'), { source: 'save' })
       return false
     }
-  // A load may need what a transaction keeps from others until its end.
-  if (turns === 'all') await endOfLoad(map)
+  // A load may need what a transaction keeps from others until its end. On a phone, any save may belong to that.
+  if (turns === 'all' && !map.dataStore?.isInTransaction()) await endOfLoad(map)
   const { lastSaves } = map
   const run = () => (listSaves ? listSaves.run({ map, outer }, routine) : routine())
   const own = map.hooks.wait(lastSaves[turns]).then(run, (error: Error) => {

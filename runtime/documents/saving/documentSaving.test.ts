@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { turnEnded } from '../../../common/turns'
 import { startApart } from '../../database/postgres/callChainScope'
 import { Collection } from '../collection'
@@ -535,6 +535,15 @@ describe('on a phone', () => {
       { Name: 'told' },
       { Name: null },
     ])
+  })
+
+  test('a transaction saves a list whose load waits for its end', async () => {
+    const owners = new Collection(phone.session, Owner)
+    vi.spyOn(owners, 'execQuery').mockImplementationOnce(async (...asked) => {
+      expect(await phone.database.transaction(() => owners.save())).toBe(true)
+      return owners.execQuery(...asked)
+    })
+    await owners.load()
   })
 
   test('the next save also waits while a validation asks somebody else', async () => {
