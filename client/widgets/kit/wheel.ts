@@ -75,6 +75,8 @@ export class Wheel {
     row.role = 'option'
     row.tabIndex = -1
     makePressable(row, () => this.choose(at))
+    // Each tap brings the next row to the same place, and whoever taps on means that one.
+    row.removeAttribute('click-delay')
     return row
   }
 

@@ -84,6 +84,25 @@ test('wheels are turned by taps, keys, scrolling and the mouse, and only "Ok" co
   await page.getByRole('button', { name: 'Data 31/05/2026' }).waitFor()
 })
 
+test('whoever goes on tapping below the chosen day turns the wheel day by day', async () => {
+  const day = field('day', { label: 'Data', usePicker: 2, value: '2026-05-17' })
+  const page = await openMobileWidgets(browser, [day], { reducedMotion: 'reduce' })
+  await page.addStyleTag({ content: SHEET })
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(3_600_000)
+  await page.locator('#day-button').click({ force: true })
+  const chosen = page.getByRole('listbox', { name: 'Giorno' }).getByRole('option', { selected: true })
+  const { x, y, height } = (await chosen.boundingBox())!
+  for (const next of ['18', '19', '20']) {
+    // A tap on a wheel that still turns only stops it.
+    const hasTurned = (): boolean => fixture.client.mainFrame.lastScrollEvent?.timeStamp === Date.now()
+    await expect.poll(() => page.evaluate(hasTurned)).toBe(true)
+    await page.clock.runFor(500)
+    await page.mouse.click(x + 5, y + height + 5)
+    expect(await chosen.textContent()).toBe(next)
+  }
+})
+
 test('the way back, Escape and a tap beside it leave the value as it is; an empty field begins today', async () => {
   await update(page, 'day', { value: null })
   const ways: (() => Promise<unknown>)[] = [
