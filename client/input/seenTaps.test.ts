@@ -204,6 +204,19 @@ test('whoever corrects his place on a map at once is heard, whatever lies below 
   expect(await told(page)).toEqual(['map onClick', 'map onClick'])
 })
 
+test('whoever closes a menu with a tap beside it can press what he sees elsewhere at once', async () => {
+  const page = await open()
+  await page.evaluate(() => {
+    const backdrop = document.createElement('ion-backdrop')
+    backdrop.style.cssText = 'position: fixed; inset: 0'
+    backdrop.onclick = () => backdrop.remove()
+    fixture.client.root.append(backdrop)
+  })
+  await tap(page, 50, 400)
+  await tap(page)
+  expect(await told(page)).toEqual(['next onClick'])
+})
+
 test('whoever taps a card or a label also reaches the button and the field in there', async () => {
   const field = { class: 'Input', id: 'field', type: 'checkbox', events: ['onClick'] }
   const label = { class: 'Container', tag: 'label', id: 'label', innerText: 'Accetto', children: [field] }

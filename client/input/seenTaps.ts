@@ -16,6 +16,8 @@ const IMPATIENCE = 700
 const MEMORY = 2500
 /** Pixels within which two taps of a finger are at the same place. */
 const NEAR = 12
+/** Pixels beyond which a tap has nothing to do with the one before. */
+const APART = 50
 /** Milliseconds between two looks at a page that changes all the time. */
 const LOOK_INTERVAL = 100
 /** All that reacts to taps. */
@@ -53,6 +55,8 @@ interface Tap {
 /** What stood on the page until something was changed, or until a tap. */
 interface Look {
   readonly time: number
+  /** Where the tap was. Whoever taps elsewhere hasn't doubled it, and could see what lay below a menu. */
+  readonly place?: Place | undefined
   things: readonly (Thing & { readonly box: DOMRect })[]
 }
 
@@ -109,14 +113,14 @@ export class SeenTaps {
     this.lookAt(this.client.root.querySelectorAll(THING))
   }
 
-  private lookAt(nodes: Iterable<Element>): void {
+  private lookAt(nodes: Iterable<Element>, place?: Place): void {
     const things: Look['things'][number][] = []
     for (const node of nodes) {
       if (isSkipped(node)) continue
       const box = node.getBoundingClientRect()
       if (box.width > 0 && box.bottom > 0 && box.top < innerHeight) things.push({ ...describe(node), box })
     }
-    this.looks.push({ time: performance.now(), things })
+    this.looks.push({ time: performance.now(), place, things })
   }
 
   /** The box opens over whatever the user may be tapping. */
@@ -152,7 +156,7 @@ export class SeenTaps {
     const next = other ? last?.next : goesOn ? 0 : EXPECTATION
     this.last = { place, time, meant: other ?? thing, next }
     // A question closes by itself, and whoever has doubled his tap on "Ok" doesn't mean what lies below.
-    if (!other) this.lookAt([node, ...node.querySelectorAll(THING)])
+    if (!other) this.lookAt([node, ...node.querySelectorAll(THING)], place)
     return !other
   }
 
@@ -169,16 +173,17 @@ export class SeenTaps {
     return pause < IMPATIENCE ? MEMORY : DECISION
   }
 
-  private lastAt({ x, y }: Place, time: number): Tap | undefined {
+  private lastAt(place: Place, time: number): Tap | undefined {
     const { last } = this
-    const isHere = last && Math.hypot(x - last.place.x, y - last.place.y) < NEAR
+    const isHere = last && distance(place, last.place) < NEAR
     return isHere && time - last.time < MEMORY ? last : undefined
   }
 
   /** What has stood at that place instead of the thing, at any time since that moment. `list`: nothing else matters. */
   private otherAt(place: Place, thing: Thing, moment: number, list?: Element): Thing | undefined {
-    for (const { time, things } of this.looks.toReversed()) {
+    for (const { time, place: tapped, things } of this.looks.toReversed()) {
       if (time < moment) return undefined
+      if (tapped && distance(place, tapped) > APART) continue
       const there = things.filter(({ node, box }) => isInside(place, box) && (!list || list.contains(node)))
       if (there.length > 0 && !there.some((seen) => isSame(seen, thing))) return there.at(-1)
     }
@@ -203,6 +208,8 @@ export class SeenTaps {
 function isSkipped(node: Element): boolean {
   return 'checkVisibility' in node && !node.checkVisibility({ contentVisibilityAuto: true })
 }
+
+const distance = (one: Place, other: Place): number => Math.hypot(one.x - other.x, one.y - other.y)
 
 const isSame = (seen: Thing, thing: Thing): boolean => seen.id === thing.id && seen.text === thing.text
 
