@@ -238,6 +238,16 @@ test('Enter twice presses a button once, if that means something else by then', 
   expect(await told(page)).toEqual(['next onClick', 'next onClick'])
 })
 
+test('whoever goes on with Tab can press the next button at once, also when the first one has lost the focus', async () => {
+  const page = await open()
+  await page.locator('#next').focus()
+  await page.keyboard.press('Enter')
+  await page.locator('#next').blur()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  expect(await told(page)).toEqual(['next onClick', 'other onClick'])
+})
+
 test('whoever writes gets all his blanks and lines, however quickly they come', async () => {
   const page = await open()
   const text = page.locator('#box')

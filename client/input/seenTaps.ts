@@ -99,7 +99,11 @@ export class SeenTaps {
     )
     window.addEventListener(
       'keydown',
-      (event) => check(event, (target) => this.isKeyMeant(event, target)),
+      (event) => {
+        if (PRESSES.has(event.key)) check(event, (target) => this.isKeyMeant(event, target))
+        // He has moved on, even from where nothing has the focus.
+        else this.lastPress = undefined
+      },
       true,
     )
   }
@@ -191,11 +195,8 @@ export class SeenTaps {
   }
 
   /** Keys press what has the focus, wherever that stands. */
-  private isKeyMeant({ key, timeStamp: time }: KeyboardEvent, target: Element): boolean {
+  private isKeyMeant({ timeStamp: time }: KeyboardEvent, target: Element): boolean {
     const { lastPress: last } = this
-    this.lastPress = undefined
-    // With other keys he has moved on.
-    if (!PRESSES.has(key)) return true
     // Whoever writes presses nothing.
     const text = target.matches(':read-write') ? '' : textOf(target)
     const isMeant = text === '' || !last || time - last.time >= IMPATIENCE || last.text === text
