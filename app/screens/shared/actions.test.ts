@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openSession } from '../../../test/support/session'
 import { content, page, screenOf } from '../../../runtime'
 import { Actions, fillPagesAgain } from './actions'
+import { SHORT } from './waits'
 
 class Info extends screenOf('Info', { page: page({ children: { content: content() } }) }) {}
 
@@ -82,6 +83,23 @@ test('the first tap while an action finishes waits for its end, and others are i
     await expect(work).rejects.toThrow('away')
   })
   expect(done).toEqual(['finished', 'first'])
+})
+
+test('whoever taps while an action finishes sees that he has to wait, and nobody else does', async () => {
+  const { session } = openSession()
+  const covered = vi.spyOn(session, 'popup').mockResolvedValue(1)
+  const actions = new Actions(session)
+  let seen: unknown
+  await actions.run(() =>
+    actions.finish(async () => {
+      await session.sleep(2 * SHORT)
+      expect(covered).not.toHaveBeenCalled()
+      await actions.run(async () => void (seen = [...covered.mock.calls]))
+      await expect.poll(() => covered.mock.calls).toHaveLength(1)
+    }),
+  )
+  // It has gone when his action begins.
+  expect(seen).toMatchObject([[{ type: 'loading' }], [{ type: 'loading', dismiss: true }]])
 })
 
 test('the user reads that his phone lacks something', async () => {

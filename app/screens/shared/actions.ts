@@ -16,8 +16,8 @@ import type { ElementOf, RemElem, Session } from '../../../runtime'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
-import { failureText, retePresente, showMessage } from './messages'
-import { whileLoading } from './waits'
+import { ATTENDI, failureText, retePresente, showMessage } from './messages'
+import { SHORT, whileLoading, whileSaving } from './waits'
 
 const AGGIORNATA = { t: "L'app è stata aggiornata: ora la pagina si ricarica." }
 /** Milliseconds until the next screen covers the button that has opened it. */
@@ -57,8 +57,8 @@ export function fillPagesAgain(session: Session): void {
 
 export class Actions {
   private isBusy = false
-  /** The action only brings the page up to date. */
-  private isFinishing = false
+  /** The end of the present action, which only brings the page up to date. */
+  private finishing: Promise<void> | undefined
   private next: (() => Promise<void>) | undefined
   /** What the page lacks once the present action has ended. */
   private refill: (() => Promise<void>) | undefined
@@ -71,10 +71,10 @@ export class Actions {
     return this.next !== undefined
   }
 
-  /** Taps during an action are ignored, except the first one while it finishes. */
+  /** Taps during an action are ignored, except the first one while it finishes. Its user sees that he has to wait. */
   async run(action: () => Promise<void>): Promise<void> {
     if (this.isBusy) {
-      if (this.isFinishing) this.next ??= this.unlessLeft(action)
+      if (this.finishing) this.next ??= this.after(this.finishing, action)
       return
     }
     if (retePresente(this.session)) await this.goOn(action)
@@ -90,15 +90,16 @@ export class Actions {
    * waits for that, and is dropped when it fails.
    */
   async finish(work: () => Promise<void>): Promise<void> {
-    this.isFinishing = true
+    // Taps count from its first moment.
+    this.finishing = Promise.resolve().then(work)
     try {
-      await work()
+      await this.finishing
     } catch (error) {
       // Whoever reads what has gone wrong decides anew.
       this.next = undefined
       throw error
     } finally {
-      this.isFinishing = false
+      this.finishing = undefined
     }
   }
 
@@ -154,9 +155,12 @@ export class Actions {
     })
   }
 
-  private unlessLeft(action: () => Promise<void>): () => Promise<void> {
+  private after(work: Promise<void>, action: () => Promise<void>): () => Promise<void> {
     const screen = Main.of(this.session)?.stack.top
+    const end = whileSaving(this.session, ATTENDI, () => Promise.allSettled([work]), { patience: SHORT })
     return async () => {
+      await end
+      // Nobody expects anything on a screen that he has left.
       if (Main.of(this.session)?.stack.top === screen) await this.run(action)
     }
   }

@@ -95,7 +95,7 @@ test('whoever goes on tapping "+" is held up by nothing while a slow cloud answe
   const slow = vi.spyOn(Carrello.prototype, 'recalculate').mockImplementation(async function (
     this: Carrello,
   ) {
-    await phone.sleep(300)
+    await phone.sleep(2100)
     await this.refresh()
   })
   onTestFinished(() => slow.mockRestore())

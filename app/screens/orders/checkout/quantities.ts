@@ -12,8 +12,11 @@ import type { Carrello } from './checkout'
 
 /** What was there is gone: another phone has deleted or ordered it, or has brought another cart. */
 export const CAMBIATO = { t: 'Il carrello è già cambiato su un altro dispositivo.' }
-/** Milliseconds without an answer after which the customer sees that he has to wait. Until then his taps count. */
-const PATIENCE = 2000
+/**
+ * Milliseconds without an answer after which the customer sees that he has to wait. A very slow line brings one before, and until
+ * then his taps count.
+ */
+const PATIENCE = 10_000
 
 export class Quantities {
   /** Lines that are being stored, with the quantities that the customer sees. */
