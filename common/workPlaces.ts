@@ -5,6 +5,11 @@ export class WorkPlaces {
 
   constructor(private free: number) {}
 
+  /** Whether another caller would have to wait. */
+  get isFull(): boolean {
+    return this.free === 0
+  }
+
   async run<T>(routine: () => Promise<T>): Promise<T> {
     const turn = this.enter()
     if (turn) await turn

@@ -115,8 +115,8 @@ export class Carrello extends screenOf('Carrello', design) {
     const ask = (): Promise<unknown> => Promise.all([this.recalculate(), this.showRewards()])
     const load = async (): Promise<void> => {
       await ask()
-      // Whoever is just being signed in gets the guest's cart last.
-      if (!app.carrello?.length) await app.userTurns.run(ask)
+      // Whoever is just being signed in gets the guest's cart last. Taps on another checkout may still be stored, too.
+      if (!app.carrello?.length || app.userTurns.isFull) await app.userTurns.run(ask)
     }
     return actions.finish(async () => {
       await whileLoading(app, ATTENDI, load, { patience: SHORT, screen: this })

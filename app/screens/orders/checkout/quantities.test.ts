@@ -6,11 +6,13 @@ import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, findProducts, signIn } from '../../../../test/support/customers'
 import { PATIENCE } from '../../../../test/support/patience'
-import { UnansweredSave } from '../../../../runtime'
+import { InterruptedError, UnansweredSave } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { Carrello as Riga } from '../../../data/orders/cart/carrello'
+import { Negozio } from '../../../data/shops/negozio'
 import { loadCart } from '../../../session/cart'
 import { newCheckout } from '../../../session/checkout'
+import { signOut } from '../../../session/identity'
 import { Main } from '../../navigation/main'
 import { Carrello } from './checkout'
 
@@ -128,6 +130,57 @@ test('a tap on "+" whose answer a silent network has swallowed is done when that
   vi.spyOn(Riga.prototype, 'saveError').mockReturnValueOnce(new UnansweredSave('', async () => false))
   await vi.waitUntil(() => Boolean(tap('Uno in più')), { interval: 1, timeout: PATIENCE })
   await expect.poll(stored, { timeout: PATIENCE }).toEqual([11])
+})
+
+test('whoever goes back and opens the cart again at once goes on from what he has tapped', async () => {
+  await cloud.sql.query('delete from "Carrello"')
+  const { phone, tap, shown } = await openCheckout()
+  await vi.waitUntil(() => Boolean(tap('Uno in più')), { interval: 1, timeout: PATIENCE })
+  await expect.poll(stored).toEqual([11])
+  vi.spyOn(Carrello.prototype, 'recalculate').mockImplementationOnce(() => phone.sleep(1000))
+  tap('Uno in più')
+  await expect.poll(stored).toEqual([12])
+  tap('Uno in più')
+  const filled = vi.spyOn(Carrello.prototype, 'showOrder')
+  onTestFinished(() => filled.mockRestore())
+  phone.createView('Carrello', {}).show()
+  await expect.poll(() => filled.mock.settledResults).toMatchObject([{ type: 'fulfilled' }])
+  expect(shown()).toBe(13)
+})
+
+test('whoever opens the cart without a connection reads that, although a tap on "+" still waits for it', async () => {
+  await cloud.sql.query('delete from "Carrello"')
+  const { phone } = await openCheckout()
+  let isBack = (): void => undefined
+  const stored = phone.userTurns.run(() => new Promise<void>((resolve) => (isBack = resolve)))
+  const asked = vi
+    .spyOn(Negozio, 'loadByKey')
+    .mockRejectedValue(new InterruptedError('There is no connection'))
+  onTestFinished(() => asked.mockRestore())
+  phone.createView('Carrello', {}).show()
+  const texts = (): unknown[] =>
+    [...phone.eleMap.values()].map((element) => Reflect.get(element, 'innerText'))
+  await expect.poll(texts).toContain('Connessione non disponibile...')
+  isBack()
+  await stored
+})
+
+test('whoever is signed out while a tap on "+" is stored doesn’t also read that his cart has changed', async () => {
+  await cloud.sql.query('delete from "Carrello"')
+  const { phone, tap } = await openCheckout()
+  await vi.waitUntil(() => Boolean(tap('Uno in più')), { interval: 1, timeout: PATIENCE })
+  await expect.poll(stored).toEqual([11])
+  const heard = vi.spyOn(phone, 'popup').mockResolvedValue(1)
+  let leaving: Promise<void> | undefined
+  vi.spyOn(Riga.prototype, 'save').mockImplementationOnce(async () => {
+    phone.isLoginOver = true
+    leaving = signOut(phone)
+    await cloud.sql.query('delete from "Carrello"')
+    return false
+  })
+  await tap('Uno in più')
+  await leaving
+  expect(heard).not.toHaveBeenCalledWith(expect.objectContaining({ type: 'alert' }))
 })
 
 test('whoever takes so little that his coupon doesn’t count any more reads why', async () => {

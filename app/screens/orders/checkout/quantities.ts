@@ -46,18 +46,19 @@ export class Quantities {
 
   private async storeWaiting(): Promise<void> {
     const { app } = this.checkout
-    const isUser = Boolean(app.utente?.Codice)
     for (const { riga, by } of this.waiting) this.count(riga, by)
     try {
       const store = (): Promise<void> => untilDone(app, () => this.store())
-      await this.actions.finish(async () => {
+      const storeAll = async (): Promise<void> => {
         while (this.lines.length > 0) await whileSaving(app, ATTENDI, store, { patience: PATIENCE })
-      })
+      }
+      // Whoever goes back and opens the cart again sees it with these taps.
+      await this.actions.finish(() => app.userTurns.run(storeAll))
     } finally {
       this.lines = []
     }
     // Another phone may have emptied the cart. Somebody who has been signed out reads only that.
-    if (!app.carrello?.length && isUser === Boolean(app.utente?.Codice)) await this.checkout.showOrder()
+    if (!app.carrello?.length && !app.isLoginOver) await this.checkout.showOrder()
   }
 
   private count(riga: Riga, by: number): void {
