@@ -179,6 +179,8 @@ test('a doubled tap on what closes by itself presses nothing below it, and choos
   await page.evaluate(() => {
     const [map, question] = [document.createElement('div'), document.createElement('button')]
     for (const node of [map, question]) node.style.cssText = 'position: fixed; inset: 0'
+    // The finger comes down on the edge of a street.
+    map.innerHTML = '<svg><path d="M0 10H200" stroke="black" stroke-width="40" /></svg>'
     map.onclick = () => fixture.client.mainFrame.sendEvents([{ obj: 'map', id: 'onClick' }])
     question.textContent = 'Ok'
     question.onclick = () => question.remove()

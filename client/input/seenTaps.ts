@@ -143,8 +143,8 @@ export class SeenTaps {
     const { touchedAt = time } = this
     this.touchedAt = undefined
     const place = { x, y }
-    // Whoever taps a label presses its field, wherever that stands.
-    if (!isInside(place, target.getBoundingClientRect())) return true
+    // Whoever taps a label presses its field, wherever that stands. A drawn line, as on a map, is wider than its box.
+    if (target instanceof HTMLElement && !isInside(place, target.getBoundingClientRect())) return true
     const last = this.lastAt(place, time)
     const node = target.closest(THING)
     // A map, a link or the page itself. Only whoever has doubled his tap on what lay over it doesn't mean it. On a field, a tap
