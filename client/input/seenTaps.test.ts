@@ -192,6 +192,20 @@ test('a doubled tap on what closes by itself presses nothing below it, and choos
   expect(await told(page)).toEqual([])
 })
 
+test('a button that opens what still waits for a script is pressed once', async () => {
+  const page = await open()
+  await tap(page)
+  const wait = (paused: boolean): Promise<void> =>
+    page.evaluate((is) => void (fixture.client.mainFrame.requirements.paused = is), paused)
+  await wait(true)
+  for (const pause of [600, 2000, 2000]) {
+    await page.clock.runFor(pause)
+    await tap(page)
+  }
+  await wait(false)
+  expect(await told(page)).toEqual(['next onClick'])
+})
+
 test('whoever corrects his place on a map at once is heard, whatever lies below it', async () => {
   const page = await open()
   await page.evaluate(() => {

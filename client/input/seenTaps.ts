@@ -151,6 +151,11 @@ export class SeenTaps {
     // just moves the focus or ticks a box.
     if (!node) return !last || time - last.time >= IMPATIENCE || target.closest(FIELDS) !== null
     const thing = describe(node)
+    // What he has tapped still waits for a script, so he sees nothing happen and taps again.
+    if (last && isSame(last.meant, thing) && this.client.mainFrame.requirements.paused) {
+      this.last = { ...last, time }
+      return false
+    }
     const list = node.closest(RENEWS)
     const other =
       this.otherAt(place, thing, touchedAt - this.waitFor(thing, last, time)) ??
