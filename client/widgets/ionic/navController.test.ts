@@ -4,7 +4,7 @@ import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../../client.fixture'
 import { launchBrowser } from '../../../test/support/browser'
-import { openMobileWidgets, update } from '../../../test/support/widgetsPage'
+import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
@@ -73,4 +73,28 @@ test('whoever taps "back" again because a slow phone still shows the page goes b
   expect(await stepsAfterTapAt(start + 1500)).toBe(1)
   // By now the step was refused, and he may try again.
   expect(await stepsAfterTapAt(start + 3000)).toBe(2)
+})
+
+test('a tap on a page that a slow phone is still turning away does nothing', async () => {
+  const open = { ...button('open'), events: ['onClick'], style: { display: 'block' } }
+  const animations = [{ trigger: 'change', type: 'slide' }]
+  const children = [{ class: 'IonPage', children: [open] }, { class: 'IonPage' }]
+  const page = await openMobileWidgets(browser, [
+    { class: 'IonNavController', id: 'pages', selectedPage: 0, animations, children },
+  ])
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(3_600_000)
+  await update(page, 'pages', { selectedPage: 1 })
+  await page.evaluate(() => {
+    for (const animation of document.getAnimations()) animation.pause()
+  })
+  await page.clock.runFor(800)
+  await page.locator('#open').click({ force: true })
+  await page.evaluate(() => {
+    for (const animation of document.getAnimations()) animation.finish()
+  })
+  await page.locator('#open').waitFor({ state: 'hidden' })
+  await update(page, 'pages', { selectedPage: 0 })
+  await page.locator('#open').waitFor()
+  expect(await told(page)).not.toContain('open onClick')
 })

@@ -9,7 +9,8 @@ import { IonModal } from './modal'
 import { IonNavBar } from './navBar'
 import { PAGE_TURNS } from './page'
 
-const USUAL_DURATION = 250
+/** Milliseconds after which taps count again, even if a slow phone is still turning the page. */
+const LONGEST_TURN = 1000
 /** What a page is called. Smaller headings, and those at the bottom, name only a part of it. */
 const TITLES = ':is(.toolbar-title:not(:empty), h1, h2, h3, h4):not(ion-footer *)'
 
@@ -69,10 +70,10 @@ export class IonNavController extends AltContainer {
     return super.insertBefore(entry)
   }
 
-  /** A tap that was meant for the old page must not reach the new one. */
+  /** A tap that was meant for the old page must not reach the new one, nor open it once more from what still shows of the old. */
   override turn(from: number, to: number, animation: AnimationDefinition): boolean {
-    this.client.mainFrame.preventClick(animation.duration ?? USUAL_DURATION)
     const isTurning = super.turn(from, to, animation)
+    if (isTurning) this.client.mainFrame.preventClick(LONGEST_TURN)
     this.tellTabs()
     return isTurning
   }
@@ -92,6 +93,7 @@ export class IonNavController extends AltContainer {
    */
   protected override onTurned(): void {
     const { client, domObj } = this
+    if (client.mainFrame.isClickPrevented()) client.mainFrame.preventClick()
     const { activeElement } = document
     const page = this.pageNode(this.selectedPage ?? 0)
     if (page) wake(page)
