@@ -99,6 +99,19 @@ test('a list that is loaded again and again can still be saved', async () => {
   await saved
 })
 
+test('what somebody adds to a list during a load is saved before the next one takes it away', async () => {
+  const { map } = await open()
+  const meanwhile: Promise<unknown>[] = []
+  vi.spyOn(map, 'execQuery').mockImplementationOnce((...asked) => {
+    map.insert({ Nome: 'new', Voto: 4 })
+    meanwhile.push(map.save(), map.reload())
+    return map.execQuery(...asked)
+  })
+  await map.reload()
+  const [isSaved] = await Promise.all(meanwhile)
+  expect([isSaved, await stored()]).toEqual([true, ['a 1', 'b 2', 'c 3', 'new 4']])
+})
+
 test('what a hook changes in a row after its statement waits for the next save', async () => {
   const { map } = await open()
   map.rows[0]!.setValue('Nome', 'a row')

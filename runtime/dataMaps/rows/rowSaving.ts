@@ -68,10 +68,13 @@ export async function inTurn(
   return own
 }
 
-/** What is typed during a load comes with its rows. Hooks of the load don't wait for it: it waits for them. */
+/**
+ * What is typed during a load comes with its rows. It has to be saved before the next load, which begins a turn later. While a hook
+ * runs, the save may be the hook's own, for which the load waits.
+ */
 async function endOfLoad(map: RowSet): Promise<void> {
   const loading = map.findLoading()
-  if (loading && !loading.hooks.areRunning) await loading.fullLoad?.ended
+  if (loading && !loading.hooks.areRunning) await loading.fullLoad?.shown
 }
 
 /**
