@@ -60,7 +60,9 @@ export class Carrello extends screenOf('Carrello', design) {
       righe.linkElementToColumn('Quantita', tplProdotto.right.cntBtnQuantita.Qta)
     }
     righe.onRowComposition = (riga: Riga, element: typeof tplProdotto) => this.showLine(riga, element)
-    btnAggiungiProdotto.onClick = () => this.goOnShopping()
+    // Whoever goes on shopping needn't wait for the cart.
+    const shopping = new Actions(this.app)
+    btnAggiungiProdotto.onClick = () => shopping.leave(() => this.goOnShopping())
     offerChoices(this, this.actions)
     this.extras = new Extras(this, this.actions)
     this.page.footer.container.btnInviaOrdine.onClick = () => this.change(() => sendOrder(this))

@@ -207,11 +207,14 @@ test('whoever loses the page once his card is stored, and before his order has l
   await sending
 })
 
-test('a guest who doubles his tap on "Invia ordine" finds one login', async () => {
+test.each([
+  ['Invia ordine', 'Login', ({ footer }: Carrello['page']) => footer.container.btnInviaOrdine],
+  ['Aggiungi prodotto', 'Negozio', ({ content }: Carrello['page']) => content.Prodotti.btnAggiungiProdotto],
+])('a guest who doubles his tap on "%s" finds one screen "%s"', async (_label, screen, find) => {
   const { link, checkout } = await openCheckout(() => undefined)
   link.phone.utente = null
-  const { btnInviaOrdine } = checkout.page.footer.container
-  const tap = (): unknown => btnInviaOrdine.onClick?.({}, btnInviaOrdine)
+  const button = find(checkout.page)
+  const tap = (): unknown => button.onClick?.({}, button)
   let second: Promise<unknown> | undefined
   const opened = vi.spyOn(Main, 'push').mockImplementation(() => {
     second ??= link.phone.sleep(50).then(tap)
@@ -219,7 +222,7 @@ test('a guest who doubles his tap on "Invia ordine" finds one login', async () =
   onTestFinished(() => opened.mockRestore())
   await tap()
   await second
-  expect(opened.mock.calls.map(([, name]) => name)).toEqual(['Login'])
+  expect(opened.mock.calls.map(([, name]) => name)).toEqual([screen])
 })
 
 test('whoever asks for a reservation reads that the shop has still to answer, but not when it has', async () => {
