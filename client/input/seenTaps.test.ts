@@ -233,6 +233,45 @@ test('whoever closes a menu with a tap beside it can press what he sees elsewher
   expect(await told(page)).toEqual(['next onClick'])
 })
 
+const cover = (page: Page, options: object): Promise<void> =>
+  page.evaluate(
+    (given) => fixture.run([{ id: 'popup', cnt: { options: { type: 'loading', ...given }, cbId: 'l' } }]),
+    options,
+  )
+
+test('whoever has tapped on a cover can press what he sees below as soon as that has gone', async () => {
+  const page = await open()
+  await cover(page, {})
+  await page.clock.runFor(500)
+  await page.locator('ion-loading').waitFor()
+  await tap(page)
+  await cover(page, { dismiss: true })
+  await page.clock.runFor(300)
+  await tap(page)
+  expect(await told(page)).toContain('next onClick')
+})
+
+test('whoever doubles his tap on the way back under a cover goes back once', async () => {
+  const pages = ['first', 'second'].map((id) => ({
+    class: 'IonPage',
+    id: `${id}Page`,
+    style: { position: 'absolute', inset: '0' },
+    children: [{ ...button(id, 'Indietro'), className: 'back-button' }],
+  }))
+  const page = await open(pages)
+  await cover(page, { canGoBack: true })
+  await page.clock.runFor(500)
+  await page.locator('ion-loading').waitFor()
+  await tap(page)
+  await cover(page, { dismiss: true })
+  await update(page, 'secondPage', { visible: false })
+  await page.clock.runFor(500)
+  await tap(page)
+  const heard = await told(page)
+  expect(heard).toContain('second onClick')
+  expect(heard).not.toContain('first onClick')
+})
+
 test('whoever taps a card or a label also reaches the button and the field in there', async () => {
   const field = { class: 'Input', id: 'field', type: 'checkbox', events: ['onClick'] }
   const label = { class: 'Container', tag: 'label', id: 'label', innerText: 'Accetto', children: [field] }

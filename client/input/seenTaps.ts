@@ -20,8 +20,8 @@ const NEAR = 12
 const APART = 50
 /** Milliseconds between two looks at a page that changes all the time. */
 const LOOK_INTERVAL = 100
-/** All that reacts to taps. */
-const THING = '[click-delay], ion-backdrop'
+/** All that reacts to taps. Whoever taps on a cover means what lies below. */
+const THING = '[click-delay], :not(ion-loading) > ion-backdrop'
 const FIELDS = 'input, textarea, select, label'
 /** A list whose rows come and go by themselves. */
 const RENEWS = '[renews]'

@@ -114,7 +114,9 @@ function goBackBelow({ root }: Client, { clientX: x, clientY: y }: MouseEvent): 
   const page = [...root.querySelectorAll('ion-page')].at(-1)
   const way = page?.querySelector<HTMLElement>('.back-button, .close-button')
   const { left, right, top, bottom } = way?.getBoundingClientRect() ?? new DOMRect()
-  if (x >= left && x <= right && y >= top && y <= bottom) way?.click()
+  // With its place, so that a doubled tap doesn't press the next page's arrow.
+  const tap = new MouseEvent('click', { bubbles: true, cancelable: true, clientX: x, clientY: y })
+  if (x >= left && x <= right && y >= top && y <= bottom) way?.dispatchEvent(tap)
 }
 
 function uncover({ overlay, box, timer, waiting, release }: Cover): void {
