@@ -1,10 +1,11 @@
 // A customer who taps faster than the cloud can answer.
 
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, findProducts, signIn } from '../../../../test/support/customers'
+import { FILLING } from '../../../../common/screens'
 import { PATIENCE } from '../../../../test/support/patience'
 import { InterruptedError, UnansweredSave } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
@@ -24,6 +25,7 @@ beforeAll(async () => {
   })
 })
 afterAll(() => cloud.close())
+afterEach(() => void vi.restoreAllMocks())
 
 /** With ten of each product in the cart. */
 async function openCheckout(products = 1): Promise<{
@@ -51,6 +53,13 @@ async function openCheckout(products = 1): Promise<{
     },
     shown: () => [...phone.carrello!][0]?.Quantita,
   }
+}
+
+/** A further cart of the phone, once it shows what the cloud knows. */
+async function openLoaded(phone: Session): Promise<Carrello> {
+  const checkout = phone.createView('Carrello', {}).show() as Carrello
+  await expect.poll(() => checkout.page.content.className).not.toContain(FILLING)
+  return checkout
 }
 
 async function stored(): Promise<number[]> {
@@ -94,13 +103,10 @@ test('whoever goes on tapping "+" is held up by nothing while a slow cloud answe
   const { phone, tap, log } = await openCheckout()
   await vi.waitUntil(() => Boolean(tap('Uno in più')), { interval: 1, timeout: PATIENCE })
   await expect.poll(stored).toEqual([11])
-  const slow = vi.spyOn(Carrello.prototype, 'recalculate').mockImplementation(async function (
-    this: Carrello,
-  ) {
+  vi.spyOn(Carrello.prototype, 'recalculate').mockImplementation(async function (this: Carrello) {
     await phone.sleep(2100)
     await this.refresh()
   })
-  onTestFinished(() => slow.mockRestore())
   const covered = vi.spyOn(phone, 'popup')
   for (let count = 0; count < 25; count++) {
     tap('Uno in più')
@@ -141,10 +147,7 @@ test('whoever goes back and opens the cart again at once goes on from what he ha
   tap('Uno in più')
   await expect.poll(stored).toEqual([12])
   tap('Uno in più')
-  const filled = vi.spyOn(Carrello.prototype, 'showOrder')
-  onTestFinished(() => filled.mockRestore())
-  phone.createView('Carrello', {}).show()
-  await expect.poll(() => filled.mock.settledResults).toMatchObject([{ type: 'fulfilled' }])
+  await openLoaded(phone)
   expect(shown()).toBe(13)
 })
 
@@ -153,10 +156,7 @@ test('whoever opens the cart without a connection reads that, although a tap on 
   const { phone } = await openCheckout()
   let isBack = (): void => undefined
   const stored = phone.userTurns.run(() => new Promise<void>((resolve) => (isBack = resolve)))
-  const asked = vi
-    .spyOn(Negozio, 'loadByKey')
-    .mockRejectedValue(new InterruptedError('There is no connection'))
-  onTestFinished(() => asked.mockRestore())
+  vi.spyOn(Negozio, 'loadByKey').mockRejectedValue(new InterruptedError('There is no connection'))
   phone.createView('Carrello', {}).show()
   const texts = (): unknown[] =>
     [...phone.eleMap.values()].map((element) => Reflect.get(element, 'innerText'))
@@ -168,8 +168,7 @@ test('whoever opens the cart without a connection reads that, although a tap on 
 test('whoever is signed out while a tap on "+" is stored doesn’t also read that his cart has changed', async () => {
   await cloud.sql.query('delete from "Carrello"')
   const { phone, tap } = await openCheckout()
-  await vi.waitUntil(() => Boolean(tap('Uno in più')), { interval: 1, timeout: PATIENCE })
-  await expect.poll(stored).toEqual([11])
+  await openLoaded(phone)
   const heard = vi.spyOn(phone, 'popup').mockResolvedValue(1)
   let leaving: Promise<void> | undefined
   vi.spyOn(Riga.prototype, 'save').mockImplementationOnce(async () => {
@@ -179,6 +178,7 @@ test('whoever is signed out while a tap on "+" is stored doesn’t also read tha
     return false
   })
   await tap('Uno in più')
+  expect(leaving).toBeDefined()
   await leaving
   expect(heard).not.toHaveBeenCalledWith(expect.objectContaining({ type: 'alert' }))
 })
@@ -199,17 +199,13 @@ test('whoever takes so little that his coupon doesn’t count any more reads why
 
 test('whoever goes back while his cart is being changed, and opens it again, sees the change there, too', async () => {
   await cloud.sql.query('delete from "Carrello"')
-  const filled = vi.spyOn(Carrello.prototype, 'showOrder')
   const { phone } = await openCheckout()
-  const [left, open] = [1, 2].map(() => phone.createView('Carrello', {}).show() as Carrello)
-  await expect
-    .poll(() => filled.mock.settledResults.map(({ type }) => type))
-    .toEqual(Array(3).fill('fulfilled'))
+  const left = await openLoaded(phone)
+  const open = await openLoaded(phone)
   const stack = { top: open, whenLeft: () => () => undefined }
-  const main = vi.spyOn(Main, 'of').mockReturnValue({ stack } as unknown as Main)
-  onTestFinished(() => main.mockRestore())
-  await left!.change(async () => {
+  vi.spyOn(Main, 'of').mockReturnValue({ stack } as unknown as Main)
+  await left.change(async () => {
     await cloud.sql.query('update "Carrello" set "Quantita" = 12')
   })
-  expect([...open!.righe].map(({ Quantita }) => Quantita)).toEqual([12])
+  expect([...open.righe].map(({ Quantita }) => Quantita)).toEqual([12])
 })
