@@ -1,11 +1,11 @@
 // A customer who taps faster than the cloud can answer.
 
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { FILLING } from '../../../../common/screens'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, findProducts, signIn } from '../../../../test/support/customers'
-import { FILLING } from '../../../../common/screens'
 import { PATIENCE } from '../../../../test/support/patience'
 import { InterruptedError, UnansweredSave } from '../../../../runtime'
 import type { Session } from '../../../../runtime'

@@ -2,6 +2,7 @@
 
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { generateUID36 } from '../../../../common/ids'
+import { FILLING } from '../../../../common/screens'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown, PASSWORDS } from '../../../../test/support/borgochiaro'
@@ -78,9 +79,8 @@ async function openCheckout(
   const link = await openPage(hear)
   const { phone } = link
   await fillCart(phone)
-  const shown = vi.spyOn(Carrello.prototype, 'showOrder').mockClear()
   const checkout = phone.createView('Carrello', {}).show() as Carrello
-  await expect.poll(() => shown.mock.settledResults[0]?.type, { timeout: PATIENCE }).toBe('fulfilled')
+  await expect.poll(() => checkout.page.content.className).not.toContain(FILLING)
   return { link, checkout }
 }
 
