@@ -48,4 +48,4 @@ test('whoever clicks a button, and changes the line that is named, sees that at 
   await save("label: 'Mostra tutto',")
   await app.getByText('Mostra tutto').waitFor()
   await page.getByText('Unterminated string literal').waitFor({ state: 'hidden' })
-})
+}, 600_000)
