@@ -85,9 +85,9 @@ export class IonNavBar extends IonToolbar {
     let lastTap = -Infinity
     this.backButton.addEventListener('click', (event) => {
       const isSecond = event.timeStamp - lastTap < (this.takesBack ? SECOND_TAP_WITHIN : SECOND_TAP)
-      // Other ways back end here, too, and nobody takes them twice by mistake.
       if (isSecond) return
-      if (event.isTrusted) lastTap = event.timeStamp
+      // Other ways back end here, too, and nobody takes them twice by mistake. Taps through a cover have a place.
+      if (event.isTrusted || event.clientX > 0) lastTap = event.timeStamp
       this.goBack(event)
     })
     this.content.before(this.backButton)

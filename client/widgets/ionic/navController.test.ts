@@ -73,6 +73,19 @@ test('whoever taps "back" again because a slow phone still shows the page goes b
   expect(await stepsAfterTapAt(start + 1500)).toBe(1)
   // By now the step was refused, and he may try again.
   expect(await stepsAfterTapAt(start + 3000)).toBe(2)
+
+  // The same where a cover lay over the page for the first tap, and has gone since.
+  const cover = (change: object): Promise<void> =>
+    page.evaluate((options) => fixture.run([{ id: 'popup', cnt: { options, cbId: 'l' } }]), {
+      type: 'loading',
+      ...change,
+    })
+  await cover({ canGoBack: true })
+  await page.locator('ion-loading').waitFor()
+  expect(await stepsAfterTapAt(start + 6000)).toBe(3)
+  await cover({ dismiss: true })
+  await page.locator('ion-loading').waitFor({ state: 'detached' })
+  expect(await stepsAfterTapAt(start + 7000)).toBe(3)
 })
 
 test('a tap on a page that a slow phone is still turning away does nothing', async () => {
