@@ -251,6 +251,22 @@ test('whoever has tapped on a cover can press what he sees below as soon as that
   expect(await told(page)).toContain('next onClick')
 })
 
+test('whoever taps on a cover presses nothing that has come below it unseen', async () => {
+  const page = await open([])
+  await cover(page, {})
+  await page.clock.runFor(500)
+  await page.locator('ion-loading').waitFor()
+  await tap(page)
+  await insert(page, 'box', button('next', 'Inizia'))
+  await cover(page, { dismiss: true })
+  await page.clock.runFor(200)
+  await tap(page)
+  expect(await told(page)).not.toContain('next onClick')
+  await page.clock.runFor(800)
+  await tap(page)
+  expect(await told(page)).toContain('next onClick')
+})
+
 test('whoever doubles his tap on the way back under a cover goes back once', async () => {
   const pages = ['first', 'second'].map((id) => ({
     class: 'IonPage',
