@@ -50,18 +50,6 @@ test('customers go when they never ordered and stay away, and nobody else', asyn
   expect((await sql.query('select 1 from "Dispositivo"')).rows).toEqual([])
 })
 
-test('nobody goes because a server starts with its clock years ahead', async () => {
-  const { sql } = cloud
-  await addCustomers(sql, 1)
-  await sql.query('update "Utente" set "UltimoAccesso" = now()')
-  const count = async () => (await sql.query('select count(*) from "Utente"')).rows
-  const before = await count()
-  const session = (await cloud.connect()).cloudSession()
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.UTC(2099))
-  await removeOldRows(session).finally(() => clock.mockRestore())
-  expect(await count()).toEqual(before)
-})
-
 test('whoever adds a table with things of customers decides whether these keep their login', () => {
   const tables = definition.tables.filter(({ fields }) => fields.some(({ name }) => name === 'IDUtente'))
   const known = ['Carrello', 'Coupon', 'Dispositivo', 'Ordine', 'PuntoOrdine']

@@ -1,8 +1,8 @@
 // Removes rows that nobody needs any more. Strangers can cause them, so they may not stay for ever.
 
 import { setTimeout as delay } from 'node:timers/promises'
-import { as, fn, op, source, tableOf, value } from '../../../runtime'
-import type { Database, QueryObject, Session } from '../../../runtime'
+import { op, source, value } from '../../../runtime'
+import type { QueryObject, Session } from '../../../runtime'
 import * as accounts from '../../tables/accountTables'
 import * as tables from '../../tables/orderTables'
 import { dbVyk } from '../../tables/dbVyk'
@@ -10,7 +10,10 @@ import { LogTable } from '../../tables/tenantTables'
 import { vlTipoCarrello } from '../../valueLists/app'
 import { removeUnusedAccounts } from '../accounts/unusedAccounts.cloud'
 
-const DAY = 24 * 3_600_000
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+/** Less than a day, because some servers start anew each night. */
+const PAUSE = 20 * HOUR
 /** People ask within days why an order or a message hasn't arrived. */
 const DIARY_DAYS = 90
 /** By then the phone has forgotten its guest, or the prices have changed. */
@@ -20,21 +23,21 @@ const UNUSED_DAYS = 400
 
 /** Runs for as long as the session lives. */
 export async function keepClean(session: Session): Promise<void> {
-  while (session.application.sessionMap.has(session.id)) {
+  for (;;) {
+    // A machine may start with its clock years ahead. Until that is put right, everything looks old.
+    await delay(PAUSE, undefined, { ref: false })
+    if (!session.application.sessionMap.has(session.id)) return
     try {
       await removeOldRows(session)
     } catch (error) {
       session.application.log('WARN', `Old rows stay: ${String(error)}`, 'housekeeping')
     }
-    await delay(DAY, undefined, { ref: false })
   }
 }
 
 export async function removeOldRows(session: Session): Promise<void> {
-  const database = dbVyk(session)
-  const now = await latestVisit(database)
   const [carrello, log, phone] = [source(tables.Carrello), source(LogTable), source(accounts.Dispositivo)]
-  const before = (days: number) => value(new Date(now - days * DAY))
+  const before = (days: number) => value(new Date(Date.now() - days * DAY))
   const old: QueryObject[] = [
     {
       table: tables.Carrello.name,
@@ -52,17 +55,7 @@ export async function removeOldRows(session: Session): Promise<void> {
       where: [op('<', phone.DataUltimaAttivazione, before(UNUSED_DAYS))],
     },
   ]
+  const database = dbVyk(session)
   for (const rows of old) await database.write({ type: 'd', ...rows })
   await removeUnusedAccounts(database, before(UNUSED_DAYS))
-}
-
-/** Old is what was old by then. The machine's clock may be wrong when a server starts. */
-async function latestVisit(database: Database): Promise<number> {
-  const user = source(accounts.Utente)
-  const [row] = await database.rows({
-    select: [as(fn('max', user.UltimoAccesso), 'latest')],
-    from: [tableOf(user)],
-  })
-  const latest = row?.latest as Date | null
-  return Math.min(Date.now(), latest?.getTime() ?? Infinity)
 }

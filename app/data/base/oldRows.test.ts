@@ -1,7 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
-import { removeOldRows } from './oldRows.cloud'
+import { inBackground } from '../../../runtime'
+import { keepClean, removeOldRows } from './oldRows.cloud'
 
 let cloud: AppCloud
 
@@ -35,4 +36,11 @@ test('old entries and the carts of old guests go, all else stays', async () => {
     { Tipo: 2, age: 100 },
   ])
   expect((await cloud.sql.query(`${left} "LogTable"`)).rows).toEqual([{ Tipo: 3, age: 1 }])
+})
+
+test('nothing goes as soon as a server starts, when its clock may be years ahead', async () => {
+  const session = (await cloud.connect()).cloudSession()
+  const database = vi.spyOn(session, 'getDefaultInstance')
+  inBackground(session, () => keepClean(session))
+  expect(database).not.toHaveBeenCalled()
 })
