@@ -359,8 +359,10 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   }
 
   /**
-   * Loads the rows anew. What isn't saved is lost, so a list that renews itself asks `isModified()` before. Until the new rows are
-   * there, the old ones can be tapped but have no `position`: whoever keeps the user's choice notes its key at the tap.
+   * Loads the rows anew. What isn't stored is lost, also when its `save()` still waits for another one, and then says true. So a list
+   * that renews itself, or is loaded again after each save, does that only while it has neither `isModified()` nor `loadingData`.
+   * Until the new rows are there, the old ones can be tapped but have no `position`: whoever keeps the user's choice notes its key at
+   * the tap.
    */
   reload(options: LoadOptions = {}): Promise<this> {
     return this.load({ ...options, reload: true })
