@@ -239,18 +239,6 @@ const cover = (page: Page, options: object): Promise<void> =>
     options,
   )
 
-test('whoever has tapped on a cover can press what he sees below as soon as that has gone', async () => {
-  const page = await open()
-  await cover(page, {})
-  await page.clock.runFor(500)
-  await page.locator('ion-loading').waitFor()
-  await tap(page)
-  await cover(page, { dismiss: true })
-  await page.clock.runFor(300)
-  await tap(page)
-  expect(await told(page)).toContain('next onClick')
-})
-
 test('whoever taps on a cover presses nothing that has come below it unseen', async () => {
   const page = await open([])
   await cover(page, {})
@@ -265,6 +253,24 @@ test('whoever taps on a cover presses nothing that has come below it unseen', as
   await page.clock.runFor(800)
   await tap(page)
   expect(await told(page)).toContain('next onClick')
+})
+
+test('whoever goes on tapping on a cover does not press what the button below has become', async () => {
+  const page = await open()
+  await cover(page, {})
+  await page.clock.runFor(500)
+  await page.locator('ion-loading').waitFor()
+  await tap(page)
+  await page.clock.runFor(100)
+  await update(page, 'next', { label: 'Consegnato' })
+  await cover(page, { dismiss: true })
+  await page.clock.runFor(450)
+  await tap(page)
+  const isPressed = async (): Promise<boolean> => (await told(page)).includes('next onClick')
+  expect(await isPressed()).toBe(false)
+  await page.clock.runFor(800)
+  await tap(page)
+  expect(await isPressed()).toBe(true)
 })
 
 test('whoever doubles his tap on the way back under a cover goes back once', async () => {

@@ -22,8 +22,6 @@ const APART = 50
 const LOOK_INTERVAL = 100
 /** All that reacts to taps. */
 const THING = '[click-delay], ion-backdrop'
-/** It hides what comes below. Taps on it aren't remembered, since nobody means the cover itself. */
-const COVER = 'ion-loading > ion-backdrop'
 const FIELDS = 'input, textarea, select, label'
 /** A list whose rows come and go by themselves. */
 const RENEWS = '[renews]'
@@ -148,9 +146,9 @@ export class SeenTaps {
     // Whoever taps a label presses its field, wherever that stands. A drawn line, as on a map, is wider than its box.
     if (target instanceof HTMLElement && !isInside(place, target.getBoundingClientRect())) return true
     const last = this.lastAt(place, time)
-    const node = target.matches(COVER) ? null : target.closest(THING)
-    // A map, a link, a cover or the page itself. Only whoever has doubled his tap on what lay over it doesn't mean it. On a
-    // field, a tap just moves the focus or ticks a box.
+    const node = target.closest(THING)
+    // A map, a link or the page itself. Only whoever has doubled his tap on what lay over it doesn't mean it. On a field, a tap
+    // just moves the focus or ticks a box.
     if (!node) return !last || time - last.time >= IMPATIENCE || target.closest(FIELDS) !== null
     const thing = describe(node)
     // What he has tapped still waits for a script, so he sees nothing happen and taps again.

@@ -86,8 +86,8 @@ export class IonNavBar extends IonToolbar {
     this.backButton.addEventListener('click', (event) => {
       const isSecond = event.timeStamp - lastTap < (this.takesBack ? SECOND_TAP_WITHIN : SECOND_TAP)
       if (isSecond) return
-      // Other ways back end here, too, and nobody takes them twice by mistake. Taps through a cover have a place.
-      if (event.isTrusted || event.clientX > 0) lastTap = event.timeStamp
+      // Other ways back end here, too, and nobody takes them twice by mistake. Only taps have a count.
+      if (event.isTrusted || event.detail > 0) lastTap = event.timeStamp
       this.goBack(event)
     })
     this.content.before(this.backButton)

@@ -114,8 +114,8 @@ function goBackBelow({ root }: Client, { clientX: x, clientY: y }: MouseEvent): 
   const page = [...root.querySelectorAll('ion-page')].at(-1)
   const way = page?.querySelector<HTMLElement>('.back-button, .close-button')
   const { left, right, top, bottom } = way?.getBoundingClientRect() ?? new DOMRect()
-  // With its place, so that a doubled tap doesn't press the next page's arrow.
-  const tap = new MouseEvent('click', { bubbles: true, cancelable: true, clientX: x, clientY: y })
+  // With a count, as taps have, so that the arrow takes a doubled one once.
+  const tap = new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 })
   if (x >= left && x <= right && y >= top && y <= bottom) way?.dispatchEvent(tap)
 }
 
