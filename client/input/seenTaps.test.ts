@@ -3,7 +3,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../test/support/browser'
-import { insert, openMobileWidgets, remove, told, update } from '../../test/support/widgetsPage'
+import { cover, insert, openMobileWidgets, remove, told, update } from '../../test/support/widgetsPage'
 import type { Fixture } from '../client.fixture'
 
 declare const fixture: Fixture
@@ -233,15 +233,9 @@ test('whoever closes a menu with a tap beside it can press what he sees elsewher
   expect(await told(page)).toEqual(['next onClick'])
 })
 
-const cover = (page: Page, options: object): Promise<void> =>
-  page.evaluate(
-    (given) => fixture.run([{ id: 'popup', cnt: { options: { type: 'loading', ...given }, cbId: 'l' } }]),
-    options,
-  )
-
 test('whoever taps on a cover presses nothing that has come below it unseen', async () => {
   const page = await open([])
-  await cover(page, {})
+  await cover(page)
   await page.clock.runFor(500)
   await page.locator('ion-loading').waitFor()
   await tap(page)
@@ -257,7 +251,7 @@ test('whoever taps on a cover presses nothing that has come below it unseen', as
 
 test('whoever goes on tapping on a cover does not press what the button below has become', async () => {
   const page = await open()
-  await cover(page, {})
+  await cover(page)
   await page.clock.runFor(500)
   await page.locator('ion-loading').waitFor()
   await tap(page)

@@ -46,6 +46,12 @@ export function remove(page: Page, id: string, child: string): Promise<void> {
   return command(page, id, 'removeChild', { id: child })
 }
 
+/** Shows "Un momento..." over the screen. With `dismiss` that goes again. */
+export function cover(page: Page, options: object = {}): Promise<void> {
+  const popup = { id: 'popup', cnt: { options: { type: 'loading', ...options }, cbId: 'l' } } as const
+  return page.evaluate((given) => fixture.run([given]), popup)
+}
+
 function command(page: Page, obj: string, id: string, cnt: object): Promise<void> {
   return page.evaluate(([given]) => fixture.run([given]), [{ obj, id, cnt }] as const)
 }

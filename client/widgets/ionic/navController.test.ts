@@ -4,7 +4,7 @@ import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Fixture } from '../../client.fixture'
 import { launchBrowser } from '../../../test/support/browser'
-import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+import { cover, openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
 
 declare const fixture: Fixture
 
@@ -75,15 +75,10 @@ test('whoever taps "back" again because a slow phone still shows the page goes b
   expect(await stepsAfterTapAt(start + 3000)).toBe(2)
 
   // The same where a cover lay over the page for the first tap, and has gone since.
-  const cover = (change: object): Promise<void> =>
-    page.evaluate((options) => fixture.run([{ id: 'popup', cnt: { options, cbId: 'l' } }]), {
-      type: 'loading',
-      ...change,
-    })
-  await cover({ canGoBack: true })
+  await cover(page, { canGoBack: true })
   await page.locator('ion-loading').waitFor()
   expect(await stepsAfterTapAt(start + 6000)).toBe(3)
-  await cover({ dismiss: true })
+  await cover(page, { dismiss: true })
   await page.locator('ion-loading').waitFor({ state: 'detached' })
   expect(await stepsAfterTapAt(start + 7000)).toBe(3)
 })
