@@ -148,6 +148,33 @@ test('a tap on a card counts while a clock runs on it, and so does the next one'
   expect(await told(page)).toEqual(['box onClick', 'box onClick'])
 })
 
+test('taps and keys count on a button that shows a clock, or how often it was pressed', async () => {
+  const page = await open([button('next', 'Annulla (4)')])
+  await page.locator('#next').focus()
+  for (const left of [3, 2, 1]) {
+    await update(page, 'next', { label: `Annulla (${left})` })
+    await tap(page)
+    await page.keyboard.press('Enter')
+  }
+  expect(await told(page)).toEqual(Array(6).fill('next onClick'))
+})
+
+test('a tap does nothing when the suggested address has just got another number', async () => {
+  const page = await open([{ class: 'IonAutoComplete', id: 'place', events: ['onChange', 'onFilter'] }])
+  const suggest = (n: string): Promise<void> => update(page, 'place', { list: [{ v: n, n }] })
+  await page.locator('#place').fill('Via Roma')
+  await suggest('Via Roma 1')
+  const first = page.getByRole('option')
+  const { x, y, height } = (await first.boundingBox())!
+  await page.clock.runFor(500)
+  await suggest('Via Roma 12')
+  await tap(page, x + 20, y + height / 2)
+  expect(await told(page)).not.toContain('place onChange')
+  await page.clock.runFor(800)
+  await tap(page, x + 20, y + height / 2)
+  expect(await told(page)).toContain('place onChange')
+})
+
 test('quick taps on a button that stays the same all count, and so do those on its neighbour', async () => {
   const page = await open()
   for (let times = 0; times < 3; times++) await tap(page)

@@ -27,8 +27,6 @@ const FIELDS = 'input, textarea, select, label'
 const RENEWS = '[renews]'
 /** Rows of a list that a data map fills. */
 export const ROW = '[data-rows] > *'
-/** Its numbers say what it does: "Bid 50". Other things only show them, as a card does with a clock that runs. */
-const LABELLED = 'button:not(.item)'
 const PRESSES = new Set(['Enter', ' '])
 
 interface Place {
@@ -122,7 +120,8 @@ export class SeenTaps {
     for (const node of nodes) {
       if (isSkipped(node)) continue
       const box = node.getBoundingClientRect()
-      if (box.width > 0 && box.bottom > 0 && box.top < innerHeight) things.push({ ...describe(node), box })
+      if (box.width > 0 && box.bottom > 0 && box.top < innerHeight)
+        things.push({ ...this.describe(node), box })
     }
     this.looks.push({ time: performance.now(), place, things })
   }
@@ -150,7 +149,7 @@ export class SeenTaps {
     // A map, a link or the page itself. Only whoever has doubled his tap on what lay over it doesn't mean it. On a field, a tap
     // just moves the focus or ticks a box.
     if (!node) return !last || time - last.time >= IMPATIENCE || target.closest(FIELDS) !== null
-    const thing = describe(node)
+    const thing = this.describe(node)
     // What he has tapped still waits for a script, so he sees nothing happen and taps again.
     if (last && isSame(last.meant, thing) && this.client.mainFrame.requirements.paused) {
       this.last = { ...last, time }
@@ -199,11 +198,23 @@ export class SeenTaps {
     return undefined
   }
 
+  private describe(node: Element): Thing {
+    // The buttons that a swipe shows beside a row have no ids. The row has one.
+    const named = node.closest(`[id], ${ROW}`)
+    return { node, id: named?.id || named?.querySelector('[id]')?.id, text: this.textOf(node) }
+  }
+
+  /** On an element of the app, a clock may run or taps be counted. Suggested addresses and days of a month differ by their numbers. */
+  private textOf(node: Element): string {
+    const text = [node.textContent, node.getAttribute('title'), node.ariaLabel].join('\n')
+    return this.client.eleMap.has(node.id) ? text.replace(/\d/g, '') : text
+  }
+
   /** Keys press what has the focus, wherever that stands. */
   private isKeyMeant({ timeStamp: time }: KeyboardEvent, target: Element): boolean {
     const { lastPress: last } = this
     // Whoever writes presses nothing.
-    const text = target.matches(':read-write') ? '' : textOf(target)
+    const text = target.matches(':read-write') ? '' : this.textOf(target)
     const isMeant = text === '' || !last || time - last.time >= IMPATIENCE || last.text === text
     this.lastPress = { time, text: isMeant ? text : last.text }
     return isMeant
@@ -218,17 +229,6 @@ function isSkipped(node: Element): boolean {
 const distance = (one: Place, other: Place): number => Math.hypot(one.x - other.x, one.y - other.y)
 
 const isSame = (seen: Thing, thing: Thing): boolean => seen.id === thing.id && seen.text === thing.text
-
-function describe(node: Element): Thing {
-  // The buttons that a swipe shows beside a row have no ids. The row has one.
-  const named = node.closest(`[id], ${ROW}`)
-  return { node, id: named?.id || named?.querySelector('[id]')?.id, text: textOf(node) }
-}
-
-function textOf(node: Element): string {
-  const text = [node.textContent, node.getAttribute('title'), node.ariaLabel].join('\n')
-  return node.matches(LABELLED) ? text : text.replace(/\d/g, '')
-}
 
 function isInside({ x, y }: Place, { left, right, top, bottom }: DOMRect): boolean {
   return x >= left && x <= right && y >= top && y <= bottom
