@@ -123,7 +123,6 @@ function takeChanged({ document, columns, place }: SentDocument, record: Documen
   // The save gives its parent another key. Where others have put it below another one, it stays there.
   const { before = ANY_ROW, after = before } = place ?? {}
   const goesAlong = after !== before && isAmong(record, [before])
-  const joining = new Set([...(ofParent?.keys() ?? []), ...schema.collections.flatMap(({ pks }) => pks)])
   for (const property of schema.properties) {
     const { name, dmCode, pk } = property
     const now = record.getColumn(name)
@@ -135,8 +134,8 @@ function takeChanged({ document, columns, place }: SentDocument, record: Documen
         // It is written even when it is stored already: somebody else may be changing it just now.
         document.originalValues!.set(name, now)
       }
-      // Columns by which documents belong to each other were checked as they were sent.
-      else if (!joining.has(name)) keepValue(document, name, now)
+      // The keys of its parent were checked as they were sent.
+      else if (!ofParent?.has(name)) keepValue(document, name, now)
     } else if (ofParent?.has(name)) {
       keepValue(document, name, ofParent.get(name))
       if (goesAlong) document.setOriginalValue(name, now)
