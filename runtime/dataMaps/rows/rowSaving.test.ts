@@ -112,6 +112,24 @@ test('what somebody adds to a list during a load is saved before the next one ta
   expect([isSaved, await stored()]).toEqual([true, ['a 1', 'b 2', 'c 3', 'new 4']])
 })
 
+test('a hook of the load may wait for a save that was begun before it', async () => {
+  const { map } = await open()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  let saved: Promise<boolean> | undefined
+  vi.spyOn(map, 'execQuery').mockImplementationOnce((...asked) => {
+    map.insert({ Nome: 'new', Voto: 4 })
+    saved = map.save()
+    return map.execQuery(...asked)
+  })
+  map.afterLoad = () => {
+    vi.advanceTimersByTime(30_000)
+    return saved
+  }
+  await map.reload()
+  expect([await saved, await stored()]).toEqual([true, ['a 1', 'b 2', 'c 3', 'new 4']])
+})
+
 test('what a hook changes in a row after its statement waits for the next save', async () => {
   const { map } = await open()
   map.rows[0]!.setValue('Nome', 'a row')

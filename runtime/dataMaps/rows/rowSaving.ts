@@ -2,6 +2,7 @@
 // Whoever wants all rows or none saves inside a transaction of the database.
 
 import { compareValues } from '../../../common/values'
+import { within } from '../../../common/within'
 import type { Database } from '../../database/database'
 import { toError } from '../../errors/exceptions'
 import type { QueryObject } from '../../database/query'
@@ -14,6 +15,9 @@ export interface SaveOptions {
   /** The database for this save alone. */
   dataStore?: Database
 }
+
+/** Milliseconds that a save waits for a load. A hook of that may be waiting for the save. */
+const LONGEST_WAIT = 30_000
 
 const STEPS = {
   insert: { before: 'beforeInsert', getQuery: 'getInsertQuery', after: 'afterInsert' },
@@ -74,7 +78,7 @@ export async function inTurn(
  */
 async function endOfLoad(map: RowSet): Promise<void> {
   const loading = map.findLoading()
-  if (loading && !loading.hooks.areRunning) await loading.fullLoad?.shown
+  if (loading?.fullLoad && !loading.hooks.areRunning) await within(LONGEST_WAIT, loading.fullLoad.shown)
 }
 
 /**
