@@ -110,7 +110,10 @@ test.each(['typed', 'chosen'])('a %s street without a number is saved once that 
   search.filter = search.value = 'Via Dante'
   const shown = search.onChange!({}, search)
   if (how === 'chosen') await shown
+  const select = vi.spyOn(fieldsOf(screen).Civico.item.field, 'setSelection')
   expect(await save(screen)).toEqual([expect.stringContaining('Manca il numero civico')])
+  // What he types now takes the place of "SN".
+  expect(select).toHaveBeenCalledWith(0, 2)
   expect(await save(screen)).toMatchObject({ Completo: 'Via Dante, 00010, Borgochiaro (BC)', Civico: 'SN' })
 })
 

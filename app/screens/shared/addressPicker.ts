@@ -291,7 +291,11 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     if (!this.indirizzo.Civico && parts.Civico === SENZA_NUMERO) {
       // Whoever saves again has read that.
       this.indirizzo.Civico = SENZA_NUMERO
-      return showMessage(this.app, SENZA_CIVICO)
+      await showMessage(this.app, SENZA_CIVICO)
+      const { field } = form.Civico.item
+      field.focus()
+      // What he types takes the place of "SN".
+      return field.setSelection(0, SENZA_NUMERO.length)
     }
     const Completo = addressText(parts)
     const objIndirizzo = new Indirizzo(this.app, { ...parts, Completo, ...(await this.positionOf(Completo)) })
