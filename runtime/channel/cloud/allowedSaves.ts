@@ -125,23 +125,20 @@ function takeChanged({ document, columns, place }: SentDocument, record: Documen
   const goesAlong = after !== before && isAmong(record, [before])
   for (const property of schema.properties) {
     const { name, dmCode, pk } = property
+    const mayWrite = isWritable(columns, name)
+    if (mayWrite && (!dmCode || pk)) continue
     const now = record.getColumn(name)
     const isSet = document.originalValues?.has(name) === true
-    if (isWritable(columns, name)) {
-      if (!dmCode || pk) continue
-      if (isSet && property.isMaster()) {
-        if (intProps.isOfHook) mustBeUnchanged(document, name, now)
-        // It is written even when it is stored already: somebody else may be changing it just now.
-        document.originalValues!.set(name, now)
-      }
-      // The keys of its parent were checked as they were sent.
-      else if (!ofParent?.has(name)) keepValue(document, name, now)
+    if (mayWrite && isSet && property.isMaster()) {
+      if (intProps.isOfHook) mustBeUnchanged(document, name, now)
+      // It is written even when it is stored already: somebody else may be changing it just now.
+      document.originalValues!.set(name, now)
     } else if (ofParent?.has(name)) {
       keepValue(document, name, ofParent.get(name))
       if (goesAlong) document.setOriginalValue(name, now)
     } else {
       // Otherwise nobody would know why a form that saves changes nothing.
-      if (isSet && dmCode && !compareValues(document.getColumn(name), now))
+      if (!mayWrite && isSet && dmCode && !compareValues(document.getColumn(name), now))
         app.dttobj.addWarning('', keeps(schema, name))
       keepValue(document, name, now)
     }

@@ -133,6 +133,7 @@ class Buyer extends documentClass(
     properties: { Code: { type: 'id', key: true }, Owner: text, Rating: { type: 'd' } },
     collections: {
       orders: { of: 'Test.Order', keys: { Code: 'Owner' } },
+      ofNamesake: { of: 'Test.Order', keys: { Name: 'Owner' } },
       stalls: { of: 'Test.Stall', keys: { ShopCode: 'Code' } },
     },
     remoteMethods: {},
@@ -606,6 +607,13 @@ test('what somebody adds below his document can’t get below another one by wha
   const doc = { '@s.type': 'Test.Order', Code: 't2', Name: 'ada', lines }
   await (await connect()).sync!.DO.sendCommand({ id: 'remoteSave', doc })
   expect((await sql.query('select "Name" from "Shop" where "Rating" = 7')).rows).toEqual([{ Name: 'bea' }])
+})
+
+test('what a document had below it stays where it is when others have moved the document meanwhile', async () => {
+  const ofNamesake = [{ '@s.type': 'Test.Order', Code: 't2', Name: 'bea' }]
+  const doc = { '@s.type': 'Test.Buyer', Code: BEA, Owner: 'bea', Rating: 5, '@o.Rating': 1, ofNamesake }
+  await (await connect()).sync!.DO.sendCommand({ id: 'remoteSave', doc })
+  expect(await stored()).toEqual(['Old', 'bea', 'ada 1', 'bea 5', 'bea 1', 'plan'])
 })
 
 test.each([
