@@ -112,7 +112,7 @@ test('what somebody adds to a list during a load is saved before the next one ta
   expect([isSaved, await stored()]).toEqual([true, ['a 1', 'b 2', 'c 3', 'new 4']])
 })
 
-test('a hook of the load may wait for a save that was begun before it', async () => {
+test('a save for which a hook of the load waits fails, and the next one stores the same', async () => {
   const { map } = await open()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
@@ -127,7 +127,11 @@ test('a hook of the load may wait for a save that was begun before it', async ()
     return saved
   }
   await map.reload()
-  expect([await saved, await stored()]).toEqual([true, ['a 1', 'b 2', 'c 3', 'new 4']])
+  expect([await saved, await map.save(), await stored()]).toEqual([
+    false,
+    true,
+    ['a 1', 'b 2', 'c 3', 'new 4'],
+  ])
 })
 
 test('what a hook changes in a row after its statement waits for the next save', async () => {

@@ -18,6 +18,8 @@ export interface SaveOptions {
 
 /** Milliseconds that a save waits for a load. A hook of that may be waiting for the save. */
 const LONGEST_WAIT = 30_000
+const STILL_LOADING =
+  'The list can’t be saved yet: it is still being loaded, or a hook of that waits for the save'
 
 const STEPS = {
   insert: { before: 'beforeInsert', getQuery: 'getInsertQuery', after: 'afterInsert' },
@@ -55,19 +57,21 @@ export async function inTurn(
 ): Promise<boolean> {
   const { listSaves } = map.app.application
   const outer = listSaves?.current()
+  const fail = (thrown: unknown): false => {
+    map.fireOnError(toError(thrown), { source: 'save' })
+    return false
+  }
   for (let save = outer; save; save = save.outer)
-    if (save.map === map) {
-      map.fireOnError(new Error('A hook can’t save the list whose save it belongs to'), { source: 'save' })
-      return false
-    }
-  // A load may need what a transaction keeps from others until its end. On a phone, any save may belong to that.
-  if (turns === 'all' && !map.dataStore?.isInTransaction()) await endOfLoad(map)
+    if (save.map === map) return fail(new Error('A hook can’t save the list whose save it belongs to'))
+  try {
+    // A load may need what a transaction keeps from others until its end. On a phone, any save may belong to that.
+    if (turns === 'all' && !map.dataStore?.isInTransaction()) await endOfLoad(map)
+  } catch (thrown) {
+    return fail(thrown)
+  }
   const { lastSaves } = map
   const run = () => (listSaves ? listSaves.run({ map, outer }, routine) : routine())
-  const own = map.hooks.wait(lastSaves[turns]).then(run, (error: Error) => {
-    map.fireOnError(error, { source: 'save' })
-    return false
-  })
+  const own = map.hooks.wait(lastSaves[turns]).then(run, fail)
   lastSaves[turns] = Promise.all([lastSaves[turns], own]).then(() => undefined)
   return own
 }
@@ -78,7 +82,8 @@ export async function inTurn(
  */
 async function endOfLoad(map: RowSet): Promise<void> {
   const loading = map.findLoading()
-  if (loading?.fullLoad && !loading.hooks.areRunning) await within(LONGEST_WAIT, loading.fullLoad.shown)
+  if (loading?.fullLoad && !loading.hooks.areRunning)
+    await within(LONGEST_WAIT, loading.fullLoad.shown, STILL_LOADING)
 }
 
 /**
